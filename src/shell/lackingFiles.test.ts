@@ -146,7 +146,8 @@ async function typeBetweenFiles(seed: number): Promise<void> {
   await read(told);
 
   const listDay = addDays(listed.at(-1)?.day ?? "", 1);
-  const beside = [await addGold(random, listDay, "a"), [10, 500] as const];
+  const gold = await addGold(random, listDay, "a");
+  const beside = [gold, [10, 500] as const];
   const place = { compte: "CTO", compteId: "cto" } as const;
   const gone = position({ ...place, ticker: "GONE", nom: "Gone" });
   const unknownToBroker = position({ ...place, ticker: "OWN", nom: "Own" });
@@ -180,7 +181,8 @@ async function typeBetweenFiles(seed: number): Promise<void> {
         ...beside,
       ],
       cashEur,
-      contributionsEur: contributionsEur + beside.reduce((sum, [, costEur]) => sum + costEur, 0),
+      // A list doesn't tell what has paid for its shares: the typed contributions hold it.
+      contributionsEur: contributionsEur + gold[1],
       gains: [...gains.values()],
     },
     `seed ${seed}`,

@@ -211,11 +211,11 @@ const ACTS: Record<string, Act> = {
     const { id: _, valorisationManuelle: __, coursManuel: ___, ...share } = line;
     const given = { ...share, type: "ACTION" as const };
     const costEur = 700 * (given.devise === "USD" ? rateOn(today) : 1);
-    const isBeside = hasJournal();
     await getState().addSnapshot([{ given, line: given }]);
-    const held = [...ledger.held, { ticker: given.ticker, costEur, isTold: false }];
-    const { typedEur } = ledger;
-    return { held, typedEur: typedEur === undefined || !isBeside ? typedEur : typedEur + costEur };
+    const unspentEur = ledger.typedEur === undefined ? 0 : costEur;
+    return {
+      held: [...ledger.held, { ticker: given.ticker, costEur, isTold: false, unspentEur }],
+    };
   },
   "a line goes": async (ledger, random) => {
     const kept = ledger.held.filter(({ isTold }) => !isTold);

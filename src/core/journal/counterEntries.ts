@@ -11,6 +11,7 @@ import {
 import { asRead } from "./importing/importedRows";
 import { dayOfEntry, isToldByBroker } from "./reading/told";
 import type { CorrectionEntry, DividendEntry, JournalEntry, ToldEntry } from "./records";
+import { amountOfRow } from "./taxRows";
 
 /*
  * A broker takes an operation back by another row, perhaps in a later file. Both the import and the reading
@@ -42,25 +43,35 @@ export const isCancelledByHand = (entry: JournalEntry): entry is CounterEntry =>
 const toCents = (amount: number) => Math.round(amount * 100);
 const isNothing = (amount: number) => toCents(amount) === 0;
 
-/** The shares that an entry brought, or took, and the money that moved with them. */
-function movedBy(entry: SecurityEntry): { quantity: number; amountEur: number } | undefined {
-  const { amountEur = 0 } = entry;
-  if (isTrade(entry)) {
-    return { quantity: entry.type === "SELL" ? -entry.quantity : entry.quantity, amountEur };
-  }
-  if (isSplit(entry)) return { quantity: entry.addedShares ?? 0, amountEur };
+/** The shares that an entry brought, or took where there are less than none. */
+function sharesMovedBy(entry: SecurityEntry): number | undefined {
+  if (isTrade(entry)) return entry.type === "SELL" ? -entry.quantity : entry.quantity;
+  if (isSplit(entry)) return entry.addedShares ?? 0;
   const isFree = isCorrection(entry) && entry.reason !== "cancel";
-  return isMerger(entry) || isFree ? { quantity: entry.quantity ?? 0, amountEur } : undefined;
+  return isMerger(entry) || isFree ? (entry.quantity ?? 0) : undefined;
 }
 
-/** After tax, or before it where the tax isn't given back. */
-function isOfSameDividend(counterEntry: DividendEntry, { amountEur, amountLocal }: DividendEntry) {
-  const isNet = isNothing(counterEntry.amountEur + amountEur);
+/** After tax, or before it where the tax isn't given back, or by rows of its own. */
+function isOfSameDividend(counterEntry: DividendEntry, entry: DividendEntry) {
+  const isGross = counterEntry.taxRows !== undefined || !counterEntry.withholdingTaxEur;
   return (
-    amountLocal > 0 &&
-    (isNet ||
-      (!counterEntry.withholdingTaxEur && isNothing(counterEntry.amountLocal + amountLocal)))
+    entry.amountLocal > 0 &&
+    (isNothing(amountOfRow(counterEntry) + amountOfRow(entry)) ||
+      (isGross && isNothing(counterEntry.amountLocal + entry.amountLocal)))
   );
+}
+
+/** As it was paid: on another day the same dollars are other euros. */
+const localOf = ({ amountEur = 0, fxRate = 1 }: { amountEur?: number; fxRate?: number }) =>
+  amountEur / fxRate;
+
+/** Whether it may mean that one, by the shares alone. Of a dividend it may take back a part. */
+export function mayTakeBack(counterEntry: CounterEntry, entry: SecurityEntry): boolean {
+  if (isDividend(counterEntry)) {
+    return isDividend(entry) && entry.amountLocal >= -counterEntry.amountLocal;
+  }
+  if (isDividend(entry)) return false;
+  return sharesMovedBy(entry) === -(counterEntry.quantity ?? 0);
 }
 
 /** For two entries of one security, each as the broker has told it. */
@@ -70,15 +81,13 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
   if (isOfDividend) {
     if (!isDividend(entry) || !isOfSameDividend(counterEntry, entry)) return false;
   } else {
-    const moved = movedBy(entry);
+    const { amountEur = 0 } = entry;
     // What the form has reckoned of a price and a rate may be rounded otherwise than at the broker's.
     const toleranceCents = isToldByBroker(counterEntry) ? 0 : 1;
-    if (
-      moved?.quantity !== -(counterEntry.quantity ?? 0) ||
-      Math.abs(toCents(moved.amountEur + counterEntry.amountEur)) > toleranceCents
-    ) {
-      return false;
-    }
+    const isSameMoney =
+      Math.abs(toCents(amountEur + counterEntry.amountEur)) <= toleranceCents ||
+      isNothing(localOf(entry) + localOf(counterEntry));
+    if (!mayTakeBack(counterEntry, entry) || !isSameMoney) return false;
   }
   const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
   return waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_MS : LONGEST_WAIT_MS);

@@ -7,6 +7,7 @@ import type {
   FxConversionEntry,
   MergerEntry,
   SplitEntry,
+  TaxRow,
   ToldEntry,
   TradeEntry,
   TransactionType,
@@ -37,6 +38,8 @@ const CHECKS: Record<TransactionType, (value: unknown) => boolean> = {
   FX_CONVERSION: hasFields<FxConversionEntry>({ fromAmount: "amount", toAmount: "amount" }),
 };
 
+const isTaxRow = hasFields<TaxRow>({ amount: "amount", rank: "amount" });
+
 /** The fields of all types: none has one of these names with another kind. */
 const usableFields = withoutWrongFields<ToldEntry>({
   executionDate: isInstant,
@@ -51,11 +54,13 @@ const usableFields = withoutWrongFields<ToldEntry>({
   isOfPartialFile: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
+  isSent: "yes or no",
   isCapitalPaidBack: "yes or no",
   isPurchaseTax: "yes or no",
   splitDay: "text",
   addedShares: "amount",
   isBonusIssue: "yes or no",
+  isSideUntold: "yes or no",
   onTopOf: "text",
   answers: "text",
   ticker: "text",
@@ -84,6 +89,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   withholdingTaxEur: "amount",
   socialTaxEur: "amount",
   advancedIncomeTaxEur: "amount",
+  taxRows: (value: unknown) => Array.isArray(value) && value.every(isTaxRow),
   untoldTax: (value: unknown) => value === "kind" || value === "amount",
   drippedQuantity: "amount",
   ratio: hasFields<NonNullable<SplitEntry["ratio"]>>({ from: "amount", to: "amount" }),

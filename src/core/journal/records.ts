@@ -98,9 +98,11 @@ interface EntryBase {
  * "gone": the shares have left, and nobody tells for what. "takeover": money came for them, but perhaps
  * other shares too. "moneyBeside": more money came with other shares than a fraction of one is worth.
  * "money": nobody tells what it was for. "boughtSince": what was sold had another cost, if some of the
- * shares that were typed later had been bought in between.
+ * shares that were typed later had been bought in between. "side": of the two rows of an exchange nobody
+ * knows which shares went. "cancelled": a broker takes back what nobody has told.
  */
-export type Doubt = "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince";
+export type Doubt =
+  "gone" | "takeover" | "moneyBeside" | "money" | "boughtSince" | "side" | "cancelled";
 
 interface InstrumentDetails {
   isin?: string;
@@ -160,6 +162,14 @@ export interface CashEntry extends EntryBase {
   fxRate?: number;
 }
 
+/** One row of a tax on a dividend: less than nothing for what was withheld, more for what was given back. */
+export interface TaxRow {
+  /** In the dividend's currency. */
+  amount: number;
+  /** Of several equal ones of that day, which one it is: from 1. */
+  rank: number;
+}
+
 export interface DividendEntry extends EntryBase, InstrumentDetails {
   type: "DIVIDEND" | "DIVIDEND_DRIP";
   ticker: string;
@@ -169,6 +179,8 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   /** Net of the taxes below. */
   amountEur: number;
   withholdingTaxEur?: number;
+  /** What `withholdingTaxEur` is made of, where the rows may stand in several files. */
+  taxRows?: readonly TaxRow[];
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
   /**
@@ -202,6 +214,8 @@ export interface MergerEntry extends EntryBase, InstrumentDetails {
    * weeks later. Without it all that were held went.
    */
   quantity?: number;
+  /** The file doesn't say whether they went or came: `quantity` is positive then. */
+  isSideUntold?: boolean;
   /** What the file says that they were worth: it tells money for a fraction of a share from more. */
   valueEur?: number;
   successorTicker?: string;
@@ -244,6 +258,8 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   ticker?: string;
   /** Positive adds shares, negative removes them. */
   quantity?: number;
+  /** They went to another broker, who perhaps tells that they have arrived. */
+  isSent?: boolean;
   /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
   /** Of money paid for shares that come later, what isn't their price. It is part of their cost. */

@@ -134,7 +134,7 @@ describe("an instalment of 15 March", () => {
 
   it("comes on top of a statement of February that is imported today", async () => {
     hold([]);
-    const { asOf: _, ...row } = { ...fund, coursManuelDate: "2026-02-28T00:00:00.000Z" };
+    const row = { ...fund, asOf: "2026-02-28", coursManuelDate: "2026-02-28T00:00:00.000Z" };
     await getState().addSnapshot([{ given: row, line: row }]);
     const [line = fund] = getState().positions;
     expect(typedSince(line, "2026-02-15").map(({ figure }) => figure)).toContain("value");

@@ -134,6 +134,7 @@ function statementRow(name: string, day: string, figures: Partial<Position>) {
     compteId: ACCOUNT,
     valorisationManuelle: true,
     coursManuelDate: `${day}T00:00:00.000Z`,
+    asOf: day,
     ...figures,
   });
   return { given: row, line: row };

@@ -24,6 +24,8 @@ const DOUBTS: Record<Question["kind"], string> = {
   takeover: "titres partis contre de l'argent",
   moneyBeside: "échange de titres avec de l'argent en plus",
   boughtSince: "prix de revient incertain : des titres ont pu être achetés depuis la vente",
+  cancelled: "annulation d'une opération absente du journal",
+  side: "échange dont le sens n'est pas connu",
   money: "argent reçu sans explication",
 };
 

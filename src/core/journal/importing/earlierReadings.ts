@@ -11,8 +11,10 @@ export type ImportedRow = JournalEntry & {
 };
 
 /** Importers differ in what they take for the time of day. */
-const onItsDay = (entry: ToldEntry, amountEur: number | undefined) =>
-  ({ ...entry, date: entry.date.slice(0, 10), amountEur }) as ToldEntry;
+const onItsDay = (entry: ToldEntry, amountEur: number | undefined) => {
+  const reading = { date: entry.date.slice(0, 10), amountEur, taxRows: undefined };
+  return { ...entry, ...reading } as ToldEntry;
+};
 
 /** As the file had it, before the exchange rate of that time. */
 function localAmountOf(entry: ToldEntry): number | undefined {
@@ -32,6 +34,10 @@ function sharesMovedBy(entry: ImportedRow): number | undefined {
  * back was a dividend.
  */
 function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
+  // The file alone once decided which of the shares had been held.
+  if (isMerger(entry) && entry.isSideUntold) {
+    return [{ ...entry, quantity: -(entry.quantity ?? 0) }];
+  }
   // The money of a bond that was paid back was cash alone.
   if (isMerger(entry) && entry.quantity === 0) {
     const { quantity: _, ...money } = entry;
@@ -74,7 +80,8 @@ export function createEarlierReadings(
   const index = new RowIndex(() => "", isSameSecurity);
   for (const stored of journal.values()) {
     if (stored.source !== "broker_import") continue;
-    if ("amountEur" in stored) index.add(onItsDay(stored, stored.amountEur));
+    if ("amountEur" in stored || isMerger(stored)) index.add(onItsDay(stored, stored.amountEur));
+    if (isDividend(stored)) index.add(onItsDay(stored, stored.amountLocal));
     const local = localAmountOf(stored);
     if (local !== undefined) index.add(onItsDay(stored, local));
   }

@@ -1,5 +1,6 @@
 import type { MarketSymbols } from "../../reference/securities";
 import { isCounterEntry, takesBack } from "../counterEntries";
+import { isDividend } from "../families";
 import { sameSecurities } from "../reading/securityNames";
 import type { ToldEntry } from "../records";
 import {
@@ -13,6 +14,7 @@ import {
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   asRead,
+  centsOf,
   fieldOf,
   type IsSameSecurity,
   isExecutedApart,
@@ -46,6 +48,13 @@ interface MergedJournal {
 /** What is booked anew is another row than the one before, however alike they are. */
 const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
   (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
+
+/** Of a dividend, whichever taxes its file tells. */
+const isSameCounterEntry = (known: ToldEntry, entry: ToldEntry) =>
+  isDividend(known) &&
+  isDividend(entry) &&
+  isCounterEntry(entry) &&
+  known.amountLocal === entry.amountLocal;
 
 /** The same day, and all but one of the fields that a user or a newer importer may have corrected. */
 function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
@@ -105,8 +114,10 @@ function matchRows(
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
   match((entry) => {
     const same = known(entry);
-    const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
-    return isSame && isBookedAlike(same, entry) ? same : undefined;
+    if (!same || !isSameImportedRow(same, entry, isSameSecurity)) return undefined;
+    // Earlier versions left out what had been taken back: then the order tells the row that stayed.
+    const isOfOrder = entry.brokerReference && entry.brokerReference === same.brokerReference;
+    return isOfOrder || isBookedAlike(same, entry) ? same : undefined;
   });
   findSame((known, entry) => isBookedAlike(known, entry) && isOfOneOrder(known, entry));
   findSame((known, entry) => isBookedAlike(known, entry) && mayBeOneRow(known, entry));
@@ -115,7 +126,10 @@ function matchRows(
   const isToldBefore = (entry: ToldEntry) =>
     counterEntries.some((one) => takesBack(one, entry) && isSameSecurity(one, entry));
   if (counterEntries.length > 0) {
-    findSame((known, entry) => mayBeOneRow(known, entry) && isToldBefore(entry));
+    const isOfToday = (known: ToldEntry) => isDividend(known) && known.taxRows !== undefined;
+    findSame(
+      (known, entry) => !isOfToday(known) && mayBeOneRow(known, entry) && isToldBefore(entry),
+    );
   }
 
   const now = createTakenBack(incoming, isSameSecurity);
@@ -128,6 +142,7 @@ function matchRows(
     match((entry) => {
       const found = find(entry);
       if (!found || isTakenBack(found, entry)) return undefined;
+      if (isSameCounterEntry(found, entry)) return found;
       return now.isOfChangedDay(found) || before.isOfChangedDay(entry) ? undefined : found;
     });
   if (incoming.some(({ formerAmounts }) => formerAmounts)) {
@@ -180,10 +195,8 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   const counts = new Map<string, number>();
   return rows.map((row) => {
     const { type, date, timesTakenBack } = row;
-    const fields = (["ticker", "isin", "quantity", "amountEur"] as const).map((name) =>
-      fieldOf(row, name),
-    );
-    const key = [type, date.slice(0, 10), ...fields, timesTakenBack].join("|");
+    const fields = (["ticker", "isin", "quantity"] as const).map((name) => fieldOf(row, name));
+    const key = [type, date.slice(0, 10), ...fields, centsOf(row), timesTakenBack].join("|");
     const rank = (counts.get(key) ?? 0) + 1;
     counts.set(key, rank);
     return rank > 1 ? { ...row, rank } : row;
@@ -245,7 +258,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts: _, isReferenceItsOwn: __, ...entry } = imported;
+    const { formerAmounts, isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
@@ -261,7 +274,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = stored ? withKnownDetails(entry, stored) : takeOver(entry);
+    const told = stored ? withKnownDetails(entry, stored, formerAmounts) : takeOver(entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };

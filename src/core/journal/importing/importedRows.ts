@@ -1,5 +1,6 @@
-import { isMerger, isSplit } from "../families";
+import { isDividend, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
+import { amountOfRow } from "../taxRows";
 
 const HALF_DAY_MS = 12 * 3_600_000;
 
@@ -10,7 +11,8 @@ export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
   return (entry as Partial<Record<ComparedField, unknown>>)[name];
 }
 
-function centsOf(entry: JournalEntry): number | undefined {
+export function centsOf(entry: JournalEntry): number | undefined {
+  if (isDividend(entry)) return Math.round(amountOfRow(entry) * 100);
   // Shares that became others are told by their number alone.
   const isOfShares =
     (isMerger(entry) || isSplit(entry)) && fieldOf(entry, "quantity") !== undefined;

@@ -49,6 +49,7 @@ export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: I
     ),
     ({ size }) => size,
   );
+  const isOfDay = (one: CounterEntry, row: ToldEntry) => dayOfEntry(one) === dayOfEntry(row);
   const known = new Map<CounterEntry, ReadonlySet<string>>();
   /** Those of the rows that it may take back. Few are asked for theirs, and each looks through many. */
   const daysTakenBackBy = (counterEntry: CounterEntry) => {
@@ -57,7 +58,7 @@ export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: I
     const alike = sizesOf(counterEntry).flatMap((size) => bySize.get(size) ?? []);
     const rows = alike.filter(
       ({ entry }) =>
-        !entry.timesTakenBack &&
+        !(entry.timesTakenBack && isOfDay(counterEntry, entry)) &&
         takesBack(counterEntry, entry) &&
         isSameSecurity(counterEntry, entry),
     );
@@ -65,7 +66,6 @@ export function createTakenBack(entries: readonly ToldEntry[], isSameSecurity: I
     known.set(counterEntry, days);
     return days;
   };
-  const isOfDay = (one: CounterEntry, row: ToldEntry) => dayOfEntry(one) === dayOfEntry(row);
   return {
     /** They take it back without telling it: none of them is this row. */
     isUntold: (row: ToldEntry) =>

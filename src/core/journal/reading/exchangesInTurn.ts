@@ -2,48 +2,21 @@ import type { SecurityEntry } from "../families";
 import { entryOf, type HeldBefore, heldBefore, readExchange } from "./exchanges";
 import { type Exchange, type Exchanges, findExchanges } from "./findExchanges";
 import type { ReadSecurity } from "./readSecurities";
-import type { Security, ToldSecurity } from "./securityNames";
+import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
+import type { Security } from "./securityNames";
 
 /** By the id of the row that tells what went. */
 type HeldBeforeAll = ReadonlyMap<string, HeldBefore>;
 
-/** What a row means, where that isn't itself. */
-type Exchanged = ReadonlyMap<ToldSecurity, readonly ToldSecurity[]>;
-
 interface ReadWithExchanges {
   securities: readonly ReadSecurity[];
-  exchanged: Exchanged;
+  exchanged: RowMeanings;
   heldBefore: HeldBeforeAll;
 }
 
-const meanings = new WeakMap<ToldSecurity, { text: string; meaning: readonly ToldSecurity[] }>();
-
-/** The very entries of the last time, so that what is reckoned from them stays known. */
-export function asBefore(
-  row: ToldSecurity,
-  meaning: readonly ToldSecurity[],
-): readonly ToldSecurity[] {
-  const text = JSON.stringify(meaning);
-  const known = meanings.get(row);
-  if (known?.text === text) return known.meaning;
-  meanings.set(row, { text, meaning });
-  return meaning;
-}
-
-function meaningsOf(
-  { all, readings }: Exchanges,
-  held: HeldBeforeAll,
-  others: Exchanged,
-): Exchanged {
+function meaningsOf({ all, readings }: Exchanges, held: HeldBeforeAll): RowMeanings {
   const read = all.flatMap((exchange) => readExchange(exchange, held.get(exchange.went.entry.id)));
-  return new Map(
-    [...others, ...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]),
-  );
-}
-
-function withMeanings(security: Security, exchanged: Exchanged): Security {
-  if (!security.told.some((entry) => exchanged.has(entry))) return security;
-  return { ...security, told: security.told.flatMap((entry) => exchanged.get(entry) ?? entry) };
+  return new Map([...readings, ...read].map(([row, meaning]) => [row, asBefore(row, meaning)]));
 }
 
 export const entriesOf = ({ opening, security, meanings }: ReadSecurity): SecurityEntry[] => [
@@ -65,15 +38,13 @@ export function readWithExchanges(
     securities: readonly Security[],
     known?: readonly ReadSecurity[],
   ) => readonly ReadSecurity[],
-  /** What other rows mean. */
-  others: Exchanged,
 ): ReadWithExchanges {
   const exchanges = findExchanges(found);
   const turn = (
     held: HeldBeforeAll,
     known: readonly ReadSecurity[] | undefined,
   ): ReadWithExchanges => {
-    const exchanged = meaningsOf(exchanges, held, others);
+    const exchanged = meaningsOf(exchanges, held);
     const securities = read(
       found.map((security) => withMeanings(security, exchanged)),
       known,

@@ -4,7 +4,7 @@ import { compareInstants } from "../order";
 import type { MergerEntry } from "../records";
 import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
-import { dayOfEntry } from "./told";
+import { dayOfEntry, tellerOf } from "./told";
 
 /*
  * Shares that became others, or money. What went, what came and the money may each be told by a file
@@ -58,7 +58,7 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const sides = securities.flatMap(({ ticker, told }) =>
     told
       .filter(isMerger)
-      .filter((entry) => !readings.has(entry))
+      .filter((entry) => !readings.has(entry) && !entry.doubt)
       .map((entry): Side => ({ ticker, entry })),
   );
   if (sides.length + readings.size === 0) return NONE;
@@ -70,15 +70,26 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const comingBy = groupBy(came, ({ entry }) => entry.brokerCorporateActionId);
   comingBy.delete(undefined);
   const ofNumber = ({ entry }: Side) => entry.quantity !== undefined;
+  const isBoughtBetween = ({ ticker, entry }: Side, later: ToldSecurity) =>
+    securities
+      .find((security) => security.ticker === ticker)
+      ?.told.some((one) => one.type === "BUY" && one.date > entry.date && one.date < later.date);
+  /** A merger takes all that are held: without a purchase since, another row of it only pays for them. */
+  const earlierOf = ({ entry, ticker }: Side) =>
+    all.findLast(({ went }) => {
+      if (went.ticker !== ticker) return false;
+      const days = daysApart(went.entry, entry);
+      return days <= 14 || (days <= LONGEST_WAIT_DAYS && !isBoughtBetween(went, entry));
+    });
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
-    const { entry, ticker } = side;
-    const known = all.find(
-      (one) => one.went.ticker === ticker && daysApart(one.went.entry, entry) <= 14,
-    );
-    if (known && !ofNumber(side)) {
-      const amounts = [known.went.entry, ...known.money].map(centsOf);
-      const isNews = centsOf(entry) !== 0 && !amounts.includes(centsOf(entry));
+    const { entry } = side;
+    const known = ofNumber(side) ? undefined : earlierOf(side);
+    if (known) {
+      const isTold = [known.went.entry, ...known.money].some(
+        (one) => tellerOf(one) !== tellerOf(entry) && centsOf(one) === centsOf(entry),
+      );
+      const isNews = centsOf(entry) !== 0 && !isTold;
       readings.set(entry, isNews ? [{ ...entry, quantity: 0 }] : []);
       if (isNews) known.money.push(entry);
       continue;
@@ -88,10 +99,16 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   }
 
   for (const { entry, ticker } of money) {
+    const isOfOther = ({ went }: Exchange) =>
+      Number(went.entry.brokerCorporateActionId !== entry.brokerCorporateActionId);
     const [nearest] = all
       .filter((one) => one.went.ticker === ticker || one.came?.ticker === ticker)
       .filter((one) => daysApart(one.went.entry, entry) <= LONGEST_WAIT_DAYS)
-      .sort((a, b) => daysApart(a.went.entry, entry) - daysApart(b.went.entry, entry));
+      .sort(
+        (a, b) =>
+          isOfOther(a) - isOfOther(b) ||
+          daysApart(a.went.entry, entry) - daysApart(b.went.entry, entry),
+      );
     if (nearest) nearest.money.push(entry);
     else readings.set(entry, [{ ...entry, doubt: "money" }]);
   }

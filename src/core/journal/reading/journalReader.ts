@@ -5,11 +5,15 @@ import { isSecurityEntry } from "../families";
 import type { JournalEntry, ToldEntry, Transaction } from "../records";
 import { securityKey } from "../securityKey";
 import type { ToldJournal } from "../storedJournal";
+import { readCancelledUntold } from "./cancelledUntold";
+import { readDividendTaxes } from "./dividendTaxes";
 import { readEnteredAgain } from "./enteredAgain";
+import { readExchangedSides } from "./exchangedSides";
 import { readWithExchanges } from "./exchangesInTurn";
 import { readMovesBetween } from "./movesBetween";
 import { openingMoney } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
+import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
 import { type Security, sameSecurities, securitiesOf, type ToldSecurity } from "./securityNames";
 import { daysTold } from "./told";
 import { readTouchedRows } from "./touchedRows";
@@ -19,6 +23,16 @@ import type { TypedAccount } from "./typedAccount";
  * The one way from what was said to what it means. Who said it first doesn't matter, nor in which
  * pieces: the same facts give the same journal.
  */
+
+/** What one file couldn't know of its rows, and the whole journal does. */
+function decidedRows(securities: readonly Security[], ...ofUser: RowMeanings[]): RowMeanings {
+  const ofFiles = [readExchangedSides, readDividendTaxes, readCancelledUntold].map((read) =>
+    read(securities),
+  );
+  // What the user has made of a row comes last: it holds.
+  const all = [...ofFiles, ...ofUser].flatMap((meanings) => [...meanings]);
+  return new Map(all.map(([row, meaning]) => [row, asBefore(row, meaning)]));
+}
 
 interface ReadAccount {
   told: readonly ToldEntry[];
@@ -52,18 +66,19 @@ function readAccount(
   if (isSame && isSameList(last.told, told) && isSameList(last.deleted, deleted)) return last;
   const days = daysTold(told);
   const entries = told.filter((entry): entry is ToldSecurity => isSecurityEntry(entry));
-  const found = securitiesOf(entries, typed, marketSymbols);
-  const { securities, exchanged } = readWithExchanges(
-    found,
-    last?.securities,
-    (changed, known) => readSecurities(accountId, changed, days, known),
-    new Map([
-      ...readEnteredAgain(told, deleted),
-      ...readTouchedRows(found, deletedRowsOf(deleted, marketSymbols)),
-    ]),
+  const named = securitiesOf(entries, typed, marketSymbols);
+  const decided = decidedRows(
+    named,
+    readEnteredAgain(told, deleted),
+    readTouchedRows(named, deletedRowsOf(deleted, marketSymbols)),
+  );
+  const found = named.map((security) => withMeanings(security, decided));
+  const { securities, exchanged } = readWithExchanges(found, last?.securities, (changed, known) =>
+    readSecurities(accountId, changed, days, known),
   );
   const meanings = new Map(securities.flatMap((security) => [...security.meanings]));
   const meant = told
+    .flatMap((entry) => decided.get(entry as ToldSecurity) ?? entry)
     .flatMap((entry) => exchanged.get(entry as ToldSecurity) ?? entry)
     .flatMap((entry) =>
       meanings.has(entry) ? (meanings.get(entry) ?? []) : (entry as JournalEntry),

@@ -2,25 +2,48 @@ import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
 import type { TradeEntry } from "../records";
-import { tellerOf } from "./told";
+import { dayOfEntry, tellerOf } from "./told";
 
 /*
- * Shares that go from one broker to another. The one tells nothing of it, and the other that they have
+ * Shares that go from one broker to another. Most tell nothing of it, and the other one that they have
  * arrived, without a price.
  */
+
+const quantityOf = (entry: SecurityEntry) => ("quantity" in entry && entry.quantity) || 0;
 
 type Arrival = TradeEntry & { isReceived: true };
 
 const isArrival = (entry: SecurityEntry): entry is Arrival =>
   entry.type === "BUY" && entry.isReceived === true;
 
-/** The user takes them out of the account that they came from. */
+const isSent = (entry: SecurityEntry) => entry.type === "CORRECTION" && entry.isSent === true;
+
+/** The broker has sent them away, or the user takes them out of the account that they came from. */
 const isLeaving = (entry: SecurityEntry) =>
-  entry.type === "CORRECTION" &&
-  entry.source === "manual" &&
-  !entry.opening &&
-  entry.amountEur === 0 &&
-  (entry.quantity ?? 0) < 0;
+  isSent(entry) ||
+  (entry.type === "CORRECTION" &&
+    entry.source === "manual" &&
+    !entry.opening &&
+    entry.amountEur === 0 &&
+    (entry.quantity ?? 0) < 0);
+
+const LONGEST_WAY_MS = 60 * 86_400_000;
+
+/** What one broker has sent to another of the same account: the shares never left that. */
+function findSentWithin(entries: readonly SecurityEntry[]): ReadonlySet<SecurityEntry> {
+  const known = new Set<SecurityEntry>();
+  for (const sent of entries.filter(isSent)) {
+    const wayOf = (arrival: SecurityEntry) =>
+      Math.abs(Date.parse(dayOfEntry(arrival)) - Date.parse(dayOfEntry(sent)));
+    const [arrival] = entries
+      .filter(isArrival)
+      .filter((one) => !known.has(one) && tellerOf(one) !== tellerOf(sent))
+      .filter((one) => one.quantity === -quantityOf(sent) && wayOf(one) <= LONGEST_WAY_MS)
+      .sort((a, b) => wayOf(a) - wayOf(b));
+    if (arrival) known.add(sent).add(arrival);
+  }
+  return known;
+}
 
 /** What the user says that they have cost, or another of his accounts, was paid in with them. */
 const costOfArrival = (entry: SecurityEntry): number | undefined =>
@@ -74,7 +97,13 @@ export function readMoves(
   if (!entries.some(isMove)) return meanings;
   const book = new AverageBook();
   const holdings = createHoldings();
+  const sentWithin = findSentWithin(entries);
   for (const entry of entriesToPlay(entries)) {
+    if (sentWithin.has(entry)) {
+      meanings.set(entry, undefined);
+      holdings.add(entry, quantityOf(entry));
+      continue;
+    }
     const before = book.held();
     if (isArrival(entry)) {
       const missing = entry.quantity - Math.min(before.quantity, holdings.besides(entry));

@@ -4,8 +4,9 @@ import { isCorrection, securityOf } from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import type { CorrectionEntry, ToldEntry } from "../records";
 import { costOf, heldBefore } from "./exchanges";
-import { asBefore, entriesOf } from "./exchangesInTurn";
+import { entriesOf } from "./exchangesInTurn";
 import type { ReadSecurity } from "./readSecurities";
+import { asBefore } from "./rowMeanings";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker } from "./told";
 

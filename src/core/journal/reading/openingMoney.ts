@@ -35,11 +35,15 @@ const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 const isPaymentOfBroker = (entry: Transaction) =>
   isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
 
+/** The lines whose shares an opening is, and since when the account is known to hold them. */
+const linesOf = ({ opening }: Transaction, typed: TypedAccount) =>
+  typed.shares
+    .filter(({ line }) => opening?.lines?.includes(line))
+    .map(({ line, day, since = day }) => ({ line, since }));
+
 /** Whether it paid for these shares, and not for some that came on top of them. */
-const paidFor =
-  (shares: Transaction) =>
-  ({ day, line }: PaidIn) =>
-    line !== undefined && shares.opening?.day === day && shares.opening.lines?.includes(line);
+const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) =>
+  linesOf(shares, typed).some(({ line, since }) => payment.line === line && payment.day === since);
 
 /** The cash that there was before all that is told, where so much was left on a day. */
 function cashBefore(
@@ -94,7 +98,7 @@ function paidInBefore(
   // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
   const stillPaidIn = (payment: PaidIn) => {
     if (!isDayTold(days, payment.day)) return payment.eur;
-    const lacking = shares.filter((entry) => paidFor(entry)(payment));
+    const lacking = shares.filter((entry) => paidFor(entry, typed)(payment));
     // What had been paid in before may have paid for a part of them.
     return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
   };
@@ -111,8 +115,9 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     latestDay(entries.map(({ opening }) => opening?.day));
 
   // Shares that were typed beside the journal say nothing of the cash that there was.
-  const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry)));
-  const lastDay = latestDay([contributions?.day, dayTyped(ofBeginning)]);
+  const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
+  const firstSaid = ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since));
+  const lastDay = latestDay([contributions?.day, ...firstSaid]);
   const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
   if (!day) return [];

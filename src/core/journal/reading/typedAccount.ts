@@ -21,6 +21,8 @@ export interface TypedShares extends SecurityName {
   line: string;
   /** "YYYY-MM-DD" */
   day: string;
+  /** When it was said first how many there are, if that was before: a monthly list moves `day` alone. */
+  since?: string | undefined;
   /** The day of the figures that it corrects: they held all that happened until then. */
   typedOn?: string | undefined;
   quantity: number;

@@ -54,3 +54,20 @@ export function withLessPaidIn(
     ? withTypedAmounts(changed, accountId, less(typedBeforeArchive))
     : changed;
 }
+
+/** What was paid for a line is known by its key: a better symbol gives it another one. */
+export function withRenamedLines<Amounts extends Pick<AccountAmounts, "accounts">>(
+  amounts: Amounts,
+  renamed: ReadonlyMap<string, string>,
+): Amounts {
+  if (renamed.size === 0) return amounts;
+  const named = (payment: AddedContribution): AddedContribution => {
+    const ligne = renamed.get(payment.ligne ?? "");
+    return ligne === undefined ? payment : { ...payment, ligne };
+  };
+  const accounts = amounts.accounts.map((account) => {
+    const { apportsAjoutes } = account;
+    return apportsAjoutes ? { ...account, apportsAjoutes: apportsAjoutes.map(named) } : account;
+  });
+  return { ...amounts, accounts };
+}

@@ -6,7 +6,7 @@ import type { FxRates } from "../../market/records";
 import { eurRateOf } from "../../reference/currencies";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
 import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
-import { typedOnOf } from "../lines/playSaid";
+import { firstDayOf, typedOnOf } from "../lines/playSaid";
 import type { Position } from "../records";
 
 const known = new WeakMap<Position, TypedShares>();
@@ -30,6 +30,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     devise,
     isListed,
     day,
+    since: firstDayOf(line),
     typedOn,
     quantity: quantite,
     costEur: costOfLines([line], fxRates),

@@ -9,7 +9,7 @@ const lacksRate = ({ devise, quantite, eurRate, prixRevientEurHistorique }: Posi
   devise !== "EUR" && quantite > 0 && !eurRate && !prixRevientEurHistorique;
 
 /** By the keys of the lines: what their currency was worth when they were bought, or typed. */
-type LineRates = ReadonlyMap<string, number>;
+export type LineRates = ReadonlyMap<string, number>;
 
 /** Asks for the rates that foreign lines of these accounts lack; what nobody knows stays open. */
 export async function findLineRates(

@@ -1,6 +1,7 @@
-import { latestDay } from "../../format/calendar";
+import { earliestDay, latestDay } from "../../format/calendar";
 import { withoutBinaryTail } from "../../format/numbers";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
+import { dayOfLine } from "./lines";
 
 /*
  * A line keeps what was said of it: figures, each true on its day, and payments. What it shows is
@@ -142,4 +143,10 @@ export const lastFigure = (said: readonly SaidOfLine[], figure: Figure) =>
 export function typedOnOf({ said = [], asOf }: Position): string | undefined {
   const figure = lastFigure(said, "quantite");
   return figure?.date === asOf ? figure?.typedOn : undefined;
+}
+
+/** When somebody said first how many shares there are. */
+export function firstDayOf(line: Position): string {
+  const told = (line.said ?? []).filter((one) => !isPayment(one) && one.quantite !== undefined);
+  return earliestDay([...told.map(({ date }) => date), dayOfLine(line)]) ?? "";
 }

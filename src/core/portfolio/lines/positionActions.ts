@@ -1,5 +1,4 @@
-import { i18n } from "../../../i18n/i18n";
-import type { AddedContribution, Envelope } from "../../accounts/records";
+import type { Envelope } from "../../accounts/records";
 import {
   findAccount,
   positionAccountId,
@@ -12,9 +11,8 @@ import type { Refusal } from "../../format/refusal";
 import { tickerInJournal } from "../../journal/engine";
 import type { ToldEntry } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
-import type { FxRates } from "../../market/records";
 import { toDataServiceTicker } from "../../market/symbols";
-import { isBuiltInRate, marketRates } from "../../reference/currencies";
+import { marketRates } from "../../reference/currencies";
 import {
   changeTogether,
   changeWithAnswer,
@@ -22,20 +20,18 @@ import {
   changingAll,
   type DocumentChange,
 } from "../../storage/changeTogether";
-import type { AccountAmounts } from "../accounts/changedAccounts";
 import { withAddedContribution } from "../accounts/contributions";
 import { refuse } from "../accounts/refusals";
 import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
 import { withMissingLineDays } from "../documents/migrations";
-import { hasEntries, linesToldByJournal } from "../holdings/linesInJournal";
+import { hasEntries } from "../holdings/linesInJournal";
 import type { Position } from "../records";
 import { changingNames } from "../securities/changingNames";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
-import type { PortfolioState } from "../state";
-import { costOfLines, rateOfLine } from "./lineCosts";
+import { paymentFor, withSnapshot } from "./enteringSnapshot";
 import { findLineRates, withLineRates } from "./lineRates";
 import {
   findLine,
@@ -43,12 +39,11 @@ import {
   hasShares,
   type LineChange,
   type LineName,
-  positionKey,
   withChanges,
   withIdAmong,
 } from "./lines";
 import { withPurchase } from "./purchases";
-import { mergeSnapshot, resolveSnapshot, type SnapshotLine } from "./snapshotImport";
+import { resolveSnapshot, type SnapshotLine } from "./snapshotImport";
 import { correctedLine, TICKER_IN_JOURNAL, tickerInfoOf } from "./tickerCorrection";
 
 /** The line can't go while entries of the journal name it. */
@@ -132,24 +127,6 @@ function withoutLinesOf(
   return left.length < positions.length ? { positions: left } : null;
 }
 
-/** What was paid for shares that were added to a line, or are all of it. Raises when no market tells it. */
-function paymentFor(line: Position, added: Position, fxRates: FxRates | null): AddedContribution {
-  const { asOf: date = "", devise } = added;
-  if (rateOfLine(added) === undefined && isBuiltInRate(devise, fxRates)) {
-    throw new Error(i18n.t("versement.validation.noRate", { devise }));
-  }
-  const montantEur = roundCents(costOfLines([added], fxRates));
-  return { date, montantEur, ligne: positionKey(line) };
-}
-
-/** The journal tells nothing of what these have cost. */
-const withLinesPaidIn = (besideJournal: readonly Position[], state: PortfolioState) =>
-  besideJournal.reduce<AccountAmounts>((paid, line) => {
-    const payment = paymentFor(line, line, state.fxRates);
-    const accountId = positionAccountId(line);
-    return withAddedContribution(paid, accountId, payment, { isBesideJournal: true });
-  }, state);
-
 /** What was told until now. Raises when the journal can't be read. */
 async function loadJournal(): Promise<ReadonlyMap<string, ToldEntry>> {
   await transactionStore.document.whenLoaded();
@@ -203,21 +180,8 @@ export function createPositionActions(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
-        const told = linesToldByJournal(lines, transactions.values(), state.marketSymbols);
-        const news = snapshot.filter(({ line }) => !told.has(line));
-        const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
-        const positions = withLineRates(merged, rates) ?? merged;
-        const besideJournal = positions.filter((line, index) => {
-          // Each stored line has its place still, whatever it is called now.
-          const before = state.positions[index];
-          const isNew = hasShares(line) && !(before && hasShares(before));
-          return isNew && hasEntries(transactions, positionAccountId(line));
-        });
-        const { accounts, liquidites, apportsNets } = withLinesPaidIn(besideJournal, state);
-        return {
-          answer: news.map(({ line }) => line),
-          changes: [{ positions, accounts, liquidites, apportsNets }],
-        };
+        const { news, ...changed } = withSnapshot(state, transactions, snapshot, rates);
+        return { answer: news.map(({ line }) => line), changes: [changed] };
       },
     );
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);

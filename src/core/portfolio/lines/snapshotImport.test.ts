@@ -143,8 +143,21 @@ describe("merging a snapshot", () => {
     const sum = { quantite: 1, asOf: "2025-12-01" };
     const stored = { ...byHand("manual:1", 15_000, "2025-12-01"), ...sum, prixRevient: 14_000 };
     const paid = withSaid(stored, { date: "2026-01-05", montant: 100 });
-    const row = { ...byHand("manual:2", 15_400, "2025-12-31"), quantite: 1, prixRevient: 14_000 };
+    const listed = { quantite: 1, prixRevient: 14_000, asOf: "2025-12-31" };
+    const row = { ...byHand("manual:2", 15_400, "2025-12-31"), ...listed };
     expect(merge([paid], row)).toMatchObject([{ coursManuel: 15_500, prixRevient: 14_100 }]);
     expect(merge([], row)).toMatchObject([{ coursManuel: 15_400, asOf: "2025-12-31" }]);
+  });
+
+  test("12 units in the list are 12 units, also after instalments and with an old quote", () => {
+    const fund = { quantite: 10, prixRevient: 50, asOf: "2025-10-01" };
+    const stored = { ...byHand("manual:1", 50, "2025-10-01"), ...fund };
+    const paid = ["2025-11-05", "2025-12-05"].reduce(
+      (line, date) => withSaid(line, { date, montant: 50, parts: 1, prixPart: 50 }),
+      stored as Position,
+    );
+    const listed = { quantite: 12, prixRevient: 50, asOf: "2025-12-31" };
+    const row = { ...byHand("manual:2", 49, "2025-09-30"), ...listed };
+    expect(merge([paid], row)).toMatchObject([{ quantite: 12, coursManuel: 50 }]);
   });
 });

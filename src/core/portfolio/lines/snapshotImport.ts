@@ -8,7 +8,8 @@ import { isIsin, isManualTicker, isQuotableTicker } from "../../reference/ticker
 import { migratePenceToGbp } from "../documents/migrations";
 import type { Position } from "../records";
 import { findListing, SEARCHES_AT_ONCE } from "../securities/findListing";
-import { positionKey, withChanges, withIdAmong } from "./lines";
+import { nameOfLine, positionKey, withChanges, withIdAmong } from "./lines";
+import { isOneSum } from "./playSaid";
 import { withSaid } from "./saidOfLine";
 
 /** A line of an imported snapshot: as the file gives it, and with the symbol found for its ISIN. */
@@ -62,7 +63,11 @@ export function resolveSnapshot(lines: readonly Position[]): Promise<SnapshotLin
 }
 
 function findStored(lines: readonly Position[], incoming: Position): Position | undefined {
-  if (!isManualTicker(incoming.ticker)) return findSecurity(lines, incoming);
+  if (!isManualTicker(incoming.ticker)) {
+    const named = new Map(lines.map((line) => [nameOfLine(line), line]));
+    const found = findSecurity([...named.keys()], nameOfLine(incoming));
+    return found && named.get(found);
+  }
   // An import gives a holding without ISIN a new ticker each time: its name tells it.
   const nameOf = ({ nom }: Position) => nom.trim().toUpperCase();
   return lines.find(
@@ -76,16 +81,24 @@ function handValueOf(stored: Position, given: Position, ticker: string): number 
   return isQuoted || !given.valorisationManuelle ? undefined : given.coursManuel;
 }
 
-/** An insurer's row has a day of its own, and all its figures are of that day. */
-const dayOfRow = ({ coursManuelDate }: Position, today: string) =>
-  earliestDay([coursManuelDate?.slice(0, 10), today]) ?? today;
+/** When its units and their cost were true: on the day of the list. */
+const dayOfRow = ({ asOf }: Position, today: string) => earliestDay([asOf, today]) ?? today;
 
-function updated(stored: Position, { given, line }: SnapshotLine, today: string): Position {
+/** The price of a unit may be older than the list, where a sum is of its day. */
+const dayOfPrice = (row: Position, today: string) =>
+  earliestDay([
+    dayOfRow(row, today),
+    isOneSum(row) ? undefined : row.coursManuelDate?.slice(0, 10),
+  ]) ?? today;
+
+function updated(stored: Position, { given, line, sameAs }: SnapshotLine, today: string): Position {
   // A symbol that the user or an earlier import found outlives an import that found none, and
   // "TTE.PA" one that says "TTE": alone that is the share quoted in New York.
   const isListedAlready =
     stored.ticker.includes(".") && !line.ticker.includes(".") && stored.devise === line.devise;
-  const isFound = isQuotableTicker(line.ticker, line.type) && !isListedAlready;
+  // Where the name alone says that they are one, the symbol may have been misread.
+  const isKnown = sameAs !== undefined && isQuotableTicker(stored.ticker, stored.type);
+  const isFound = isQuotableTicker(line.ticker, line.type) && !isListedAlready && !isKnown;
   const ticker = isFound ? line.ticker : stored.ticker;
   const hasSector = stored.secteur && stored.secteur !== UNCATEGORIZED_SECTOR_ID;
   const coursManuel = handValueOf(stored, given, ticker);
@@ -101,12 +114,10 @@ function updated(stored: Position, { given, line }: SnapshotLine, today: string)
     secteur: hasSector ? stored.secteur : line.secteur || stored.secteur,
     ...(coursManuel !== undefined && { valorisationManuelle: true }),
   });
-  return withSaid(named, {
-    date: dayOfRow(given, today),
-    quantite,
-    prixRevient,
-    ...(coursManuel !== undefined && { coursManuel }),
-  });
+  const told = withSaid(named, { date: dayOfRow(given, today), quantite, prixRevient });
+  return coursManuel === undefined
+    ? told
+    : withSaid(told, { date: dayOfPrice(given, today), coursManuel });
 }
 
 /** The line of the same account that an imported one takes the place of. */
@@ -162,7 +173,10 @@ export function mergeSnapshot(
   const { updates, news } = matchSnapshot(stored, snapshot, today);
   const added: Position[] = [];
   for (const { given, line } of news) {
-    added.push(withIdAmong([...stored, ...added], { ...line, asOf: dayOfRow(given, today) }));
+    const dated = { ...line, asOf: dayOfRow(given, today) };
+    const coursManuelDate = `${dayOfPrice(given, today)}T00:00:00.000Z`;
+    const valued = line.coursManuelDate ? { ...dated, coursManuelDate } : dated;
+    added.push(withIdAmong([...stored, ...added], valued));
   }
   return [...stored.map((line) => updates.get(line) ?? line), ...added];
 }

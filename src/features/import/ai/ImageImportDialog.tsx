@@ -2,6 +2,7 @@ import { CircleCheck, ScanText } from "lucide-react";
 import { useEffect } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
+import { sum } from "../../../core/format/numbers";
 import { isDemoActive } from "../../../core/portfolio/demo/demoGuards";
 import { isRelayLocal } from "../../../platform/shells";
 import { Button } from "../../../ui/Button";
@@ -10,6 +11,7 @@ import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
 import { useProviderSupportsVision } from "../../ai/config";
 import { DemoLockedDialog } from "../DemoLockedDialog";
+import { isReadable } from "../lists/forecastList";
 import { FilesView } from "./FilesView";
 import { ReviewView } from "./ReviewView";
 import { useImageImport } from "./useImageImport";
@@ -31,7 +33,7 @@ function OpenDialog({ onClose }: ImageImportDialogProps) {
   const { proposal, importedCount, images, documents, hasKey, isAnalysing, isSaving } = run;
   const canSeeImages = useProviderSupportsVision();
   const isBlind = images.length > 0 && !canSeeImages;
-  const selected = proposal?.rows.filter((row) => row.selected).length ?? 0;
+  const importCount = sum(run.forecasts.map(({ list }) => list.takenCount));
   const frame = {
     open: true,
     onClose,
@@ -76,8 +78,8 @@ function OpenDialog({ onClose }: ImageImportDialogProps) {
         size="xl"
         busy={isSaving}
         onSubmit={run.importSelectedPositions}
-        submitDisabled={selected === 0}
-        submitLabel={t(`${TEXTS}.importBtn`, { count: selected })}
+        submitDisabled={importCount === 0 || ![...run.choices.values()].every(isReadable)}
+        submitLabel={t(`${TEXTS}.importBtn`, { count: importCount })}
         cancelLabel={null}
         footerStart={
           <Button type="button" variant="ghost" disabled={isSaving} onClick={run.backToFiles}>

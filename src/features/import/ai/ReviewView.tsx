@@ -1,21 +1,16 @@
-import { type ReactNode, useMemo } from "react";
+import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
+import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
-import { transactionStore } from "../../../core/journal/transactionStore";
-import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
-import { findReplacedLine } from "../../../core/portfolio/lines/snapshotImport";
-import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import type { Position } from "../../../core/portfolio/records";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
 import { Field, TextInput } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
-import { replacedLineText } from "../replacedLineText";
+import { ListNotices, saysNothing } from "../lists/ListNotices";
 import { accountChoiceLabel } from "./FilesView";
-import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, lineOf } from "./proposedRows";
+import { AI_IMPORT_CURRENCIES, type AiImportRow, isIncomplete, isTaken } from "./proposedRows";
 import type { ImageImport } from "./useImageImport";
 
 const TEXTS = "imageImport";
@@ -30,9 +25,8 @@ interface ReviewViewProps {
 /** The user checks every line: a model misreads figures and takes one listing for another. */
 export function ReviewView({ run, proposal }: ReviewViewProps) {
   const { t } = useTranslation();
-  const { rows, notes } = proposal;
-  const selected = rows.filter((row) => row.selected).length;
-  const found = useStoredLines(rows, run.active);
+  const { rows, leftOut, notes } = proposal;
+  const selected = rows.filter(isTaken).length;
   return (
     <>
       <p>
@@ -46,6 +40,23 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
       <Notice tone="warning" withoutIcon title={t(`${TEXTS}.reviewWarnTitle`)}>
         {t(`${TEXTS}.reviewWarnDesc`)}
       </Notice>
+      {leftOut.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.leftOut.title`, { count: leftOut.length })}>
+          <ul>
+            {leftOut.map(({ kept, row }) => (
+              <li key={row.id}>
+                {t(`${TEXTS}.leftOut.row`, {
+                  name: row.nom || row.ticker,
+                  quantity: row.quantite || "—",
+                  kept: kept.quantite || "—",
+                  keptName: kept.nom || kept.ticker,
+                })}
+              </li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+      <AccountsNotices run={run} />
       <div>
         <div aria-hidden className={`hidden gap-2 px-2 pb-1 text-sm text-muted lg:grid ${GRID}`}>
           <span />
@@ -59,7 +70,6 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
               key={row.id}
               row={row}
               accounts={run.active}
-              stored={found.get(row)}
               onChange={(change) => run.changeRow(row.id, change)}
             />
           ))}
@@ -70,51 +80,34 @@ export function ReviewView({ run, proposal }: ReviewViewProps) {
   );
 }
 
-/** What the account has of the security already. */
-interface StoredLine {
-  /** The journal tells its operations: it stays as it is. */
-  isTold: boolean;
-  /** The import takes its place. */
-  replaced: Position | undefined;
-}
-
-function useStoredLines(
-  rows: readonly AiImportRow[],
-  accounts: readonly Account[],
-): ReadonlyMap<AiImportRow, StoredLine> {
-  const positions = useStore(portfolioStore, (state) => state.positions);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
-  const journal = useStore(transactionStore, (state) => state.transactions);
-  return useMemo(() => {
-    const lines = rows.flatMap((row) => {
-      const line = lineOf(row, { accounts, customSectors: [] });
-      return line ? [{ row, line }] : [];
-    });
-    const told = linesToldByJournal(
-      lines.map(({ line }) => line),
-      journal.values(),
-      marketSymbols,
+function AccountsNotices({ run }: Pick<ReviewViewProps, "run">) {
+  const { active, forecasts, choices, changeChoices } = run;
+  return forecasts.map(({ accountId, list }) => {
+    const account = findAccount(active, accountId);
+    if (!account || saysNothing(list)) return null;
+    const label = accountDisplayLabel(account);
+    return (
+      <section key={account.id} aria-label={label} className="space-y-4">
+        {forecasts.length > 1 && <h3 className="font-semibold">{label}</h3>}
+        <ListNotices
+          list={list}
+          choices={choices.get(account.id) ?? {}}
+          onChange={(change) => changeChoices(account.id, change)}
+        />
+      </section>
     );
-    return new Map(
-      lines.map(({ row, line }) => {
-        const isTold = told.has(line);
-        return [row, { isTold, replaced: isTold ? undefined : findReplacedLine(positions, line) }];
-      }),
-    );
-  }, [rows, accounts, positions, marketSymbols, journal]);
+  });
 }
 
 interface ReviewRowProps {
   row: AiImportRow;
   accounts: readonly Account[];
-  stored: StoredLine | undefined;
   onChange: (change: Partial<AiImportRow>) => void;
 }
 
 /** A line of the table; on a phone a card whose fields have their names. */
-function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProps) {
+function ImageImportReviewRow({ row, accounts, onChange }: ReviewRowProps) {
   const { t } = useTranslation();
-  const replaced = stored?.replaced;
   const hasAccount = accounts.some(({ id }) => id === row.accountId);
   const isKnownCurrency = AI_IMPORT_CURRENCIES.includes(row.devise);
   const field = (name: (typeof COLUMNS)[number], control: ReactNode, className?: string) => (
@@ -198,13 +191,14 @@ function ImageImportReviewRow({ row, accounts, stored, onChange }: ReviewRowProp
           <option value="ETF">ETF</option>
         </Select>,
       )}
-      {stored?.isTold && (
-        <p className="col-span-full text-sm text-muted">{t(`${TEXTS}.toldByJournal`)}</p>
-      )}
-      {replaced && (
-        <p className="col-span-full text-sm text-warning">
-          {replacedLineText(replaced, row.quantite)}
-        </p>
+      {row.ticker.trim() === "" && (
+        <Field
+          label={t(`${TEXTS}.unitValue`)}
+          hint={t(`${TEXTS}.unitValueHint`)}
+          className="col-span-full max-w-sm lg:col-start-2"
+        >
+          <AmountInput value={row.cours} onChange={(cours) => onChange({ cours })} />
+        </Field>
       )}
     </li>
   );

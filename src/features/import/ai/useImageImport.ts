@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { envelopeOfAccountType, findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
+import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { RelayError } from "../../../platform/relayClient";
@@ -14,7 +15,9 @@ import {
 } from "../../ai/client";
 import { missingKeyMessage, useAiConfig } from "../../ai/config";
 import { translateAiError } from "../../ai/errors";
+import { forecastList, type ListChoices } from "../lists/forecastList";
 import { extractPortfolioText } from "./documents";
+import { importLists } from "./importLists";
 import {
   type BrokerFileHint,
   findBrokerFile,
@@ -23,12 +26,11 @@ import {
   prepareFiles,
 } from "./intake";
 import { AI_IMPORT_MAX_IMAGES } from "./pictures";
-import { type AiImportRow, linesOf, notesOf, proposeRows } from "./proposedRows";
+import { type AiImportRow, listsOf, notesOf, type ProposedRows, proposeRows } from "./proposedRows";
 
 const TEXTS = "imageImport";
 
-interface Proposal {
-  rows: AiImportRow[];
+interface Proposal extends ProposedRows {
   notes: string;
 }
 
@@ -42,6 +44,7 @@ export function useImageImport() {
   const [chosenAccountId, setAccountId] = useState<string>();
   const [hint, setHint] = useState<BrokerFileHint | null>(null);
   const [proposal, setProposal] = useState<Proposal | null>(null);
+  const [choices, setChoices] = useState<ReadonlyMap<string, ListChoices>>(new Map());
   const [importedCount, setImportedCount] = useState<number | null>(null);
   const [error, setError] = useState("");
   const [progress, setProgress] = useState<Progress | null>(null);
@@ -88,11 +91,12 @@ export function useImageImport() {
       const failed = answers.find(({ success }) => !success);
       const reason = translateAiError(failed?.error) || i18n.t(`${TEXTS}.errAnalysisFailed`);
       if (answers.every(({ success }) => !success)) return setError(reason);
-      const rows = proposeRows(answers, active, standard);
+      const found = proposeRows(answers, active, standard);
       const notes = notesOf(answers);
       const missing = failed ? i18n.t(`${TEXTS}.errPartUnread`, { reason }) : "";
-      if (rows.length > 0) {
-        setProposal({ rows, notes });
+      if (found.rows.length > 0) {
+        setProposal({ ...found, notes });
+        setChoices(new Map());
         setError(missing);
       } else {
         const nothing = i18n.t(`${TEXTS}.errNothingFound`);
@@ -116,14 +120,25 @@ export function useImageImport() {
     if (proposal.rows.some((row) => row.selected && isGone(row))) {
       return setError(i18n.t("accountErrors.accountNotFound"));
     }
-    const { customSectors, bulkAddPositions } = portfolioStore.getState();
-    const lines = linesOf(proposal.rows, { accounts: active, customSectors });
+    const { customSectors } = portfolioStore.getState();
+    const lists = listsOf(proposal.rows, { accounts: active, customSectors });
     try {
-      setImportedCount(await bulkAddPositions(lines));
+      setImportedCount(await importLists(lists, choices));
     } catch (failure) {
       setError(messageOf(failure, "") || "Erreur d'import");
     }
   });
+
+  const facts = useFacts();
+  /** What the pictures make of each account, as the preview of a file says it. */
+  const forecasts = useMemo(() => {
+    const accountsLeft = facts.accounts.filter(({ archivedAt }) => !archivedAt);
+    const lists = listsOf(proposal?.rows ?? [], { accounts: accountsLeft, customSectors: [] });
+    return lists.map((list) => {
+      const { accountId } = list;
+      return { accountId, list: forecastList(list, choices.get(accountId) ?? {}, facts) };
+    });
+  }, [proposal, choices, facts]);
 
   return {
     images,
@@ -131,6 +146,8 @@ export function useImageImport() {
     progress,
     hint,
     proposal,
+    choices,
+    forecasts,
     importedCount,
     error,
     active,
@@ -154,6 +171,10 @@ export function useImageImport() {
       setHint(null);
     },
     dropHint: () => setHint(null),
+    changeChoices: (accountId: string, change: ListChoices) =>
+      setChoices((current) =>
+        new Map(current).set(accountId, { ...current.get(accountId), ...change }),
+      ),
     backToFiles: () => {
       setProposal(null);
       setError("");

@@ -113,11 +113,30 @@ EXEMPLE SA;Achat Comptant;;05/01/2026;5.0;100.0;-500.0;-2.0;-502.0;EUR;`;
 test("a row that nobody can read is asked about once, on whichever line it stands", async () => {
   const asked = () =>
     Array.from(transactionStore.getState().unread.values(), ({ ticker }) => ticker);
-  const exchange = ROWS.split("\n").filter((row) => row.includes("Echange automatique"));
   const fee = "EXEMPLE SA;FRAIS RARES;;02/02/2026;1.0;0.0;-6.0;0.0;-6.0;EUR;";
-  await importFileText([HEADER, fee, ...exchange].join("\n"), ACCOUNT);
-  expect(asked()).toEqual(["EXEMPLE SA", "PETIT SA", "PETIT SA"]);
-  // The whole file tells which of the two numbers of shares was held.
+  await importFileText([HEADER, fee].join("\n"), ACCOUNT);
+  expect(asked()).toEqual(["EXEMPLE SA"]);
   await importFileText([HEADER, ROWS, fee].join("\n"), ACCOUNT);
   expect(asked().sort()).toEqual(["EXEMPLE SA", "RARE SA"]);
+});
+
+test("which shares were exchanged is asked until a file, the user's figures or he himself tells it", async () => {
+  const exchange = ROWS.split("\n").filter((row) => row.includes("Echange automatique"));
+  const readExchange = () => importFileText([HEADER, ...exchange].join("\n"), ACCOUNT);
+  await readExchange();
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: {}, doubts: ["side", "side"] });
+  const purchase = ROWS.split("\n").filter((row) => row.startsWith("PETIT SA;Achat"));
+  await importFileText([HEADER, ...purchase].join("\n"), ACCOUNT);
+  const exchanged = { shares: { "PETIT SA": [10, 100] }, doubts: [] };
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject(exchanged);
+
+  await startWithAccount(ACCOUNT);
+  await readExchange();
+  const { transactions, editTransaction } = transactionStore.getState();
+  const went = [...transactions.values()].find((row) => "quantity" in row && row.quantity === 100);
+  if (went) await editTransaction({ ...went, quantity: -100, userEdited: true } as typeof went);
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({
+    shares: { "PETIT SA": [10, "unknown"] },
+    doubts: [],
+  });
 });

@@ -225,40 +225,15 @@ function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAW
 const takenBack = (shares: Parameters<typeof sharesAlone>[0]) =>
   ({ ...sharesAlone(shares), reason: "cancel" }) as const;
 
-/** How many shares an operation has brought, or taken. */
-function sharesOf({ kind, quantity, isUndone }: Operation): number {
-  const sign = kind === "SELL" ? -1 : ["BUY", "freeShares", "arrival"].includes(kind) ? 1 : 0;
-  return isUndone ? -sign * quantity : sign * quantity;
-}
-
-/**
- * Neither of the two rows says whether its shares went or came. Those that went are as many as the file
- * has told before; where it begins later, nobody can know.
- */
+/** Neither of the two rows says whether its shares went or came: another file may tell which were held. */
 function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOutcome {
   const { key, date, security, quantity, isUndone } = operation;
   const rows = all.filter((other) => other.kind === "exchange" && other.date === date);
-  const isHeld = (one: Operation) => {
-    const before = all.filter((other) => other.security.ticker === one.security.ticker);
-    const held = before
-      .filter((other) => other.date < date)
-      .reduce((sum, other) => sum + sharesOf(other), 0);
-    return Math.abs(held - one.quantity) < 1e-6;
-  };
-  const [went, ...others] = rows.filter(isHeld);
-  if (!went || others.length > 0 || rows.length !== 2 || isUndone) {
-    return unknown(operation);
-  }
-  return {
-    key,
-    entry: {
-      type: "MERGER",
-      date,
-      ...security,
-      quantity: operation === went ? -quantity : quantity,
-      brokerCorporateActionId: `${date} ${went.security.ticker}`,
-    },
-  };
+  if (rows.length !== 2 || isUndone) return unknown(operation);
+  const names = rows.map((row) => row.security.ticker).sort();
+  const brokerCorporateActionId = [date, ...names].join(" ");
+  const shares = { ...security, quantity, isSideUntold: true, brokerCorporateActionId };
+  return { key, entry: { type: "MERGER", date, ...shares, formerAmounts: [] } };
 }
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {

@@ -29,6 +29,7 @@ import {
   namedSecurity,
   tickerOfSecurity,
 } from "../toolbox/securities";
+import { sharesAlone } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const SWISSQUOTE_CURRENCIES = CURRENCY_CODES;
@@ -78,14 +79,11 @@ type Kind =
   | "CASH_WITHDRAWAL"
   | "INTEREST"
   | "FEE"
-  | "capitalPaidBack"
-  /** One side of a trade that was taken back: the other one stands beside it. */
-  | "cancelled";
+  | "capitalPaidBack";
 
 /** The first that matches decides; a text instead of a type says why the line isn't imported. */
 const TYPES: [RegExp, Kind | `skipped${string}`][] = [
   [/^(forex|fx|devisen(gutschrift|belastung))/, "skippedFx"],
-  [/\((storniert|reversed)\)|^(storno|reversal)\b/, "cancelled"],
   [/^(kauf|buy|purchase|achat)/, "BUY"],
   [/^(verkauf|sell|sale|vente)/, "SELL"],
   [/^kapitalrückzahlung|capital gain/, "capitalPaidBack"],
@@ -100,8 +98,14 @@ const TYPES: [RegExp, Kind | `skipped${string}`][] = [
   [/^(rückzahlung|ruckzahlung|redemption|remboursement)/, "skippedOther"],
 ];
 
-export const classifySwissquoteType = (type: string) =>
-  TYPES.find(([pattern]) => pattern.test(columnKey(type)))?.[1];
+/** "Storno (Verkauf)", "Reversal (Sale)": takes back an operation, perhaps of an earlier file. */
+const REVERSAL = /^(?:storno|reversal)\s*\((.*)\)$/;
+
+export const classifySwissquoteType = (type: string) => {
+  const text = columnKey(type);
+  const told = REVERSAL.exec(text)?.[1] ?? text;
+  return TYPES.find(([pattern]) => pattern.test(told))?.[1];
+};
 
 const isNamed = (columns: readonly string[], role: Role) =>
   SWISSQUOTE_COLUMN_ALIASES[role].some((name) => hasColumns(columns, [name]));
@@ -148,15 +152,6 @@ function eurRateOf(row: Row): number | undefined {
   return isInEuros && net && netEur ? Math.abs(netEur / net) : undefined;
 }
 
-interface CancelledTrade {
-  key: string;
-  date: string;
-  ticker: string;
-  deviseInstrument: string;
-  net: number | undefined;
-  costs: number;
-}
-
 function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (Object.values(row).every((cell) => cellText(cell) === undefined)) return null;
   const date = readInstant(row.date);
@@ -182,7 +177,7 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   }
   const net = readLocaleNumber(row.net);
   const costs = readLocaleNumber(row.costs) ?? 0;
-  if (type === "cancelled") return cancelledSale(row, { ...security, key, net, costs });
+  const isReversal = REVERSAL.test(columnKey(typeText));
 
   if (type === "BUY" || type === "SELL") {
     const priceText = cellText(row.price) ?? "";
@@ -197,6 +192,15 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
           quantity: cellText(row.quantity) ?? "",
         }),
       );
+    }
+    if (isReversal) {
+      if (net === undefined) {
+        return refused(i18n.t("brokerImport.row.netMissing", { what: typeText }));
+      }
+      const shares = { ...named, quantity: type === "BUY" ? -quantity : quantity };
+      const counterEntry = { ...sharesAlone(shares), ...referred, reason: "cancel" as const };
+      const amounts = { amountEur: net, ...notedCurrency(deviseInstrument) };
+      return { key, idKind: "cancel", entry: { ...counterEntry, ...amounts } };
     }
     const priceLocal = readLocaleNumber(row.price) ?? -1;
     if (priceLocal < 0)
@@ -231,24 +235,13 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
     entry: {
       type: type as "FEE",
       date,
-      amountEur: leaves ? -Math.abs(net) : enters ? Math.abs(net) : net, // interest is charged too
+      // Interest is charged too.
+      amountEur: isReversal || !(leaves || enters) ? net : leaves ? -Math.abs(net) : Math.abs(net),
       ...(type === "INTEREST" && net < 0 && { formerAmounts: [-net] }),
       ...notedCurrency(deviseInstrument),
       ...referred,
     },
   };
-}
-
-/** Earlier versions took a sale that never was for a sale. */
-function cancelledSale(
-  row: Row,
-  { key, net, costs, ...security }: CancelledTrade,
-): RowOutcome | null {
-  const quantity = readLocaleNumber(row.quantity) ?? 0;
-  if (!/^verkauf/i.test(cellText(row.type) ?? "") || net === undefined) return null;
-  const amounts = { quantity, priceLocal: 0, amount: net, amountIs: "withCosts" } as const;
-  const sale = tradeEntry({ type: "SELL", ...security, ...amounts, costs: [costs] });
-  return { key, withdrawn: { ...sale, formerAmounts: [Math.abs(net)] } };
 }
 
 function readTable(sheet: ImportSheet, collector: Collector): WholeFile {
@@ -274,6 +267,7 @@ function readTable(sheet: ImportSheet, collector: Collector): WholeFile {
 export const swissquoteImporter: BrokerImporter = {
   id: "swissquote",
   displayName: "Swissquote",
+  isNewestFirst: true,
   detect: ({ fileFormat, sheets: [sheet] }) =>
     fileFormat === "csv" &&
     sheet !== undefined &&

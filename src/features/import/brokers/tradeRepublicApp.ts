@@ -171,8 +171,9 @@ const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
   operation.shares === 0 &&
   !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
 
-/** What a redemption was read as before, and its money: their ids stay. */
+/** What was read as something else before: the ids stay. */
 const FORMER_KINDS: Record<string, string> = {
+  FREE_RECEIPT: "BUY",
   REDEMPTION: "CORRECTION",
   FINAL_MATURITY: "SELL",
   TILG: "SELL",

@@ -1,6 +1,6 @@
 import type { DraftEntry } from "../toolbox/collector";
 import { namedSecurity } from "../toolbox/securities";
-import { sharesReceived } from "../toolbox/shares";
+import { sharesReceived, sharesSent } from "../toolbox/shares";
 import { tradeEntry } from "../toolbox/trades";
 
 /*
@@ -124,6 +124,7 @@ export function entryOfShares(
   if (type === "SELL") return trade(operation, "SELL");
   const moved = { date, ...securityOf(operation), quantity: shares };
   if (type === "FREE_RECEIPT") {
+    if (shares < 0) return sharesSent(moved);
     return cash === 0 ? sharesReceived(moved, operation.currency) : trade(operation, "BUY");
   }
 

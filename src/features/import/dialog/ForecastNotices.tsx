@@ -1,15 +1,12 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
-import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import { positionKey } from "../../../core/portfolio/lines/lines";
-import { isOneSum } from "../../../core/portfolio/lines/playSaid";
+import { formatQuantity } from "../../../core/format/numbers";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Notice } from "../../../ui/Notice";
-import { replacedLineText } from "../replacedLineText";
+import { ListNotices, saysNothing } from "../lists/ListNotices";
 import type { ImportChoices, ImportForecast } from "./accountImport";
 import { TypedFiguresNotice } from "./TypedFiguresNotice";
 import { TypedOverlapNotice } from "./TypedOverlapNotice";
-import { UnnamedLinesNotice } from "./UnnamedLinesNotice";
 import type { BrokerImport } from "./useBrokerImport";
 import { choicesFor } from "./useForecasts";
 
@@ -40,14 +37,12 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, arrivals, toldByJournal, replaced, notListed, unnamed } = about;
-  const found = [
-    ...[overlap.twice, overlap.alike, arrivals, toldByJournal],
-    ...[replaced, notListed, unnamed],
-  ];
+  const { knownCount, deletedCount, arrivals, list } = about;
+  const found = [overlap.twice, overlap.alike, arrivals];
   return (
     !besideFigures &&
     missingCashEur === undefined &&
+    saysNothing(list) &&
     knownCount + deletedCount === 0 &&
     found.every(({ length }) => length === 0)
   );
@@ -64,37 +59,12 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { knownCount, deletedCount, missingCashEur, besideFigures, overlap } = forecast;
-  const { arrivals, toldByJournal: untouched, replaced, notListed } = forecast;
+  const { arrivals, list } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
       {deletedCount > 0 && <Notice>{t(`${TEXTS}.deletedRows`, { count: deletedCount })}</Notice>}
-      {untouched.length > 0 && (
-        <Notice title={t(`${TEXTS}.snapshot.untouched`, { count: untouched.length })}>
-          {untouched.map(({ nom }) => nom).join(", ")}
-        </Notice>
-      )}
-      <UnnamedLinesNotice
-        lines={forecast.unnamed}
-        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
-      />
-      {replaced.length > 0 && (
-        <Notice tone="warning">
-          <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
-            {replaced.map(({ stored, line }) => (
-              <li key={positionKey(stored)}>
-                {isOneSum(line)
-                  ? t(`${TEXTS}.snapshot.newValue`, {
-                      name: stored.nom,
-                      held: formatCurrency(stored.coursManuel, stored.devise),
-                      value: formatCurrency(line.coursManuel, line.devise),
-                    })
-                  : replacedLineText(stored, formatQuantity(line.quantite))}
-              </li>
-            ))}
-          </ul>
-        </Notice>
-      )}
+      <ListNotices list={list} choices={choices} onChange={onChange} />
       {arrivals.length > 0 && (
         <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
           <ul className="max-h-60 overflow-y-auto text-sm">
@@ -105,15 +75,6 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
             ))}
           </ul>
           <p className="mt-2">{t(`${TEXTS}.arrivals.advice`)}</p>
-        </Notice>
-      )}
-      {notListed.length > 0 && (
-        <Notice
-          tone="warning"
-          title={t(`${TEXTS}.snapshot.notListed`, { count: notListed.length })}
-        >
-          <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
-          <p className="mt-1">{t(`${TEXTS}.snapshot.notListedAdvice`)}</p>
         </Notice>
       )}
       {missingCashEur !== undefined && (

@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { envelopeOfAccountType, positionsOfAccount } from "../../../core/accounts/rules";
+import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
@@ -13,20 +13,9 @@ import {
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
 import type { Typed } from "../../../core/portfolio/facts";
-import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
-import { hasShares } from "../../../core/portfolio/lines/lines";
-import {
-  findUnnamed,
-  type SameLines,
-  type UnnamedLine,
-  withSameLines,
-} from "../../../core/portfolio/lines/renamedLines";
-import {
-  linesNotListed,
-  matchSnapshot,
-  type SnapshotLine,
-} from "../../../core/portfolio/lines/snapshotImport";
+import type { SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
+import { forecastList, type ListChoices, type ListForecast } from "../lists/forecastList";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
@@ -95,21 +84,7 @@ export function importForAccount(
   };
 }
 
-export interface ImportChoices extends CountingChoices {
-  /** What typed lines are called in the file. */
-  same?: SameLines;
-}
-
-/** Its positions, each with the line of the account that it is. */
-export function matchedSnapshot(
-  { accountId, snapshot }: Pick<AccountImport, "accountId" | "snapshot">,
-  { same }: ImportChoices,
-  positions: readonly Position[],
-) {
-  const held = positionsOfAccount(positions, accountId).filter(hasShares);
-  const unnamed = findUnnamed(held, snapshot, same);
-  return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
-}
+export interface ImportChoices extends CountingChoices, ListChoices {}
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
@@ -127,33 +102,12 @@ export interface ImportForecast
   journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
-  /** Positions that stay as they are: the journal counts their securities. */
-  toldByJournal: readonly Position[];
-  /** Lines of the account whose place a position of the file takes. */
-  replaced: readonly ReplacedLine[];
-  /** Lines that may have another name in the file. */
-  unnamed: readonly UnnamedLine[];
-  /** What the account holds and the file's list of positions lacks. */
-  notListed: readonly Position[];
+  list: ListForecast;
 }
 
 /** What the account holds already, from the broker before, is no news. */
 const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
-
-interface ReplacedLine {
-  stored: Position;
-  /** What it shows then, with the payments made since. */
-  line: Position;
-}
-
-function replacedLines(
-  stored: readonly Position[],
-  snapshot: readonly SnapshotLine[],
-): ReplacedLine[] {
-  const { updates } = matchSnapshot(stored, snapshot);
-  return Array.from(updates, ([before, line]) => ({ stored: before, line }));
-}
 
 export function forecastImport(
   { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
@@ -168,29 +122,13 @@ export function forecastImport(
     ? 0
     : lowestCashAfterImport(entries, outcome, accountId, choices, portfolio);
   const { transactions, deleted } = outcome;
-  const { journal: after } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
-  const lines = snapshot.map(({ line }) => line);
-  // No broker lists the coins that somebody keeps at home.
-  const held = positionsOfAccount(portfolio.positions, accountId).filter(
-    (line) => hasShares(line) && line.type !== "METAL",
-  );
-  const told = linesToldByJournal(
-    [...lines, ...held],
-    transactions.values(),
-    portfolio.marketSymbols,
-  );
-  const matched = matchedSnapshot(
-    { accountId, snapshot: snapshot.filter(({ line }) => !told.has(line)) },
-    choices,
-    portfolio.positions,
-  );
-  const asked = new Set(matched.unnamed.map(({ stored }) => stored));
-  const toldByJournal = lines.filter((line) => told.has(line));
-  const positionCount = lines.length - toldByJournal.length;
+  const facts = { ...portfolio, transactions, deleted };
+  const { journal: after } = holdingsIf(facts, accountId);
+  const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
-    takenCount: entries.length - deletedCount + unread.rows.length + positionCount,
-    newCount: addedCount + positionCount,
+    takenCount: entries.length - deletedCount + unread.rows.length + list.takenCount,
+    newCount: addedCount + list.takenCount,
     overlap,
     besideFigures,
     deletedCount,
@@ -200,12 +138,6 @@ export function forecastImport(
       ? pricelessArrivals(after)
       : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
-    toldByJournal,
-    replaced: replacedLines(portfolio.positions, matched.snapshot),
-    unnamed: matched.unnamed,
-    notListed: linesNotListed(
-      held.filter((line) => !told.has(line) && !asked.has(line)),
-      lines,
-    ),
+    list,
   };
 }

@@ -3,9 +3,10 @@ import { requireAccount } from "../../../core/accounts/rules";
 import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
+import { keepContributions, matchedSnapshot } from "../lists/forecastList";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
-import { type AccountImport, type ImportChoices, matchedSnapshot } from "./accountImport";
+import type { AccountImport, ImportChoices } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
 
 export interface Committed {
@@ -29,8 +30,9 @@ export async function commitImportForAccount(
     // An earlier version took the list for sales: the journal would go on counting them.
     if (withdrawn.length > 0) await importIntoJournal([], accountId, choices, { withdrawn });
     const { positions, addSnapshot } = portfolioStore.getState();
-    const matched = matchedSnapshot({ accountId, snapshot }, choices, positions);
+    const matched = matchedSnapshot({ accountId, snapshot }, choices.same, positions);
     committed.count = await addSnapshot(matched.snapshot);
+    await keepContributions(accountId, choices);
   } else {
     const beside = { unread, withdrawn };
     const outcome = await importIntoJournal(entries, accountId, choices, beside);

@@ -70,8 +70,8 @@ beforeEach(async () => {
   });
 });
 
-function open(lines: string[], defaultAccountId?: string) {
-  const receivedFile = new File([lines.join("\n")], "export.csv");
+function open(lines: string[], defaultAccountId?: string, about: FilePropertyBag = {}) {
+  const receivedFile = new File([lines.join("\n")], "export.csv", about);
   render(
     <MemoryRouter>
       <ImportBrokerDialog
@@ -210,11 +210,12 @@ test("an insurer's older statement says what the lines show with the payments si
       line({ ...units, nom: "Zone Euro" }, 120, 2.4),
     ],
   });
-  open([
+  const statement = [
     "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen",
     "C1;30/04/2026;Fonds Euro;Fonds en euros;;;;1 010,00 €;+ 110,00 €;",
     "C1;30/04/2026;Zone Euro;Actions;FR0000000024;9;51,00 €;459,00 €;0,00 €;51,00 €",
-  ]);
+  ];
+  open(statement, undefined, { lastModified: Date.parse("2026-04-30T12:00:00Z") });
   expect(
     await screen.findByText(/« Fonds Euro ».* 1 180,00 € deviennent 1 190,00 €/),
   ).toBeVisible();

@@ -244,14 +244,19 @@ test("the preview foretells what the import does to an account", () => {
   const [held, other] = ["TTE.PA", "AIR.PA"].map((ticker) =>
     position({ ticker, nom: ticker, compte: "CTO", compteId: "cto" }),
   ) as [Position, Position];
-  expect(forecast([], [purchase], [held, other]).toldByJournal).toEqual([held]);
+  const counted = { ...held, quantite: 1 };
+  expect(forecast([], [purchase], [counted, other]).list.toldByJournal).toEqual([counted]);
+  expect(forecast([], [purchase], [held, other]).list).toMatchObject({
+    toldByJournal: [],
+    miscounted: [{ line: held, listed: 10, counted: 1 }],
+  });
 
   const sold = position({ ticker: "MC.PA", nom: "LVMH", compteId: "cto" });
   const gold = { ...sold, ticker: "GC=F", type: "METAL" as const };
   const elsewhere = { ...sold, ticker: "OR.PA", compteId: "pea" };
   state.positions = [held, other, sold, gold, elsewhere, { ...sold, ticker: "BN.PA", quantite: 0 }];
-  expect(forecast([], [purchase], [other]).notListed).toEqual([sold]);
-  expect(forecast([deposit], []).notListed).toEqual([]);
+  expect(forecast([], [purchase], [other]).list.notListed).toEqual([sold]);
+  expect(forecast([deposit], []).list.notListed).toEqual([]);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { dayKey } from "../../../core/format/calendar";
 import { messageOf } from "../../../core/format/messageOf";
 import { i18n } from "../../../i18n/i18n";
 import { genericImporter } from "../generic/genericImporter";
@@ -12,6 +13,8 @@ const TEXTS = "txDialogs.importBroker.error";
 /** A file that was read and understood. */
 export interface OpenedFile {
   name: string;
+  /** "YYYY-MM-DD": when the broker gave it, or somebody changed it since. */
+  madeOn: string;
   overview: FileOverview;
   importer: BrokerImporter;
   parts: readonly FilePart[];
@@ -52,6 +55,8 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
   const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
   return {
     name: chosen.name,
+    // Some phones don't tell it.
+    madeOn: dayKey(chosen.lastModified > 0 ? new Date(chosen.lastModified) : new Date()),
     overview,
     importer,
     parts,

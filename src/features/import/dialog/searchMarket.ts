@@ -1,4 +1,5 @@
 import { withTimeout } from "../../../core/format/async";
+import { dayKey } from "../../../core/format/calendar";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { resolveSnapshot, type SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -41,20 +42,24 @@ const securitiesOf = (transactions: readonly ImportedTransaction[]) =>
   transactions.flatMap((entry) => (isSecurityEntry(entry) ? securityOf(entry) : []));
 
 /** Whose the positions are is decided later. */
-function asLine(position: SnapshotPosition): Position {
+function asLine(position: SnapshotPosition, asOf: string): Position {
   const type = position.type ?? "ACTION";
   const createdAt = new Date().toISOString();
-  return { ...position, type, stopLoss: null, createdAt, compte: "CTO" };
+  return { ...position, type, stopLoss: null, createdAt, asOf, compte: "CTO" };
 }
 
-export async function searchMarket(parts: readonly FilePart[]): Promise<MarketAnswer> {
+/** A list of positions tells what there was when it was made. */
+export async function searchMarket(
+  parts: readonly FilePart[],
+  madeOn = dayKey(new Date()),
+): Promise<MarketAnswer> {
   const { searchMarketSymbols, findIsins, marketSymbols, marketKinds } = portfolioStore.getState();
   const results = parts.map(({ result }) => result);
   const entries = results.flatMap(({ transactions }) => transactions);
   const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
     withTimeout(search, PATIENCE_MS).catch(() => otherwise);
   const resolve = ({ positions = [] }: ParseResult) => {
-    const lines = positions.map(asLine);
+    const lines = positions.map((position) => asLine(position, madeOn));
     const unresolved = lines.map((line) => ({ given: line, line }));
     return patiently(resolveSnapshot(lines), unresolved);
   };

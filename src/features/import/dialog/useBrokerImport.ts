@@ -7,6 +7,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
+import { isReadable } from "../lists/forecastList";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import type { ParseResult } from "../records";
 import { type ImportChoices, importForAccount } from "./accountImport";
@@ -67,7 +68,7 @@ export function useBrokerImport({
   async function show(read: OpenedFile, isLatest: () => boolean): Promise<void> {
     setOpened(read);
     setStep("preview");
-    const answer = await searchMarket(read.parts);
+    const answer = await searchMarket(read.parts, read.madeOn);
     if (isLatest()) setMarket(answer); // else another file is open by now
   }
 
@@ -210,7 +211,11 @@ export function useBrokerImport({
   const newCount = forecasts.reduce((sum, forecast) => sum + forecast.newCount, 0);
   const importCount = imports?.length ? newCount : preview ? importableCount(preview) : 0;
   // Rows that are known may be read better than before.
-  const canImport = Boolean(hasTarget && forecasts.some(({ takenCount }) => takenCount > 0));
+  const canImport = Boolean(
+    hasTarget &&
+      forecasts.some(({ takenCount }) => takenCount > 0) &&
+      [...choices.values()].every(isReadable),
+  );
 
   async function commitImport(): Promise<void> {
     if (!opened || !preview || !imports || !canImport) return;

@@ -25,10 +25,12 @@ export const sharesReceived = (shares: MovedShares, deviseInstrument = "EUR"): D
   isCostUnknown: true,
 });
 
-/** They came without money, or went where there are less than none. */
-export const sharesAlone = (shares: SharesAlone): DraftEntry => ({
-  type: "CORRECTION",
-  ...shares,
-  amountEur: 0,
-  reason: "other",
+/** To another broker. */
+export const sharesSent = (shares: MovedShares): DraftEntry => ({
+  ...sharesAlone({ ...shares, quantity: -Math.abs(shares.quantity) }),
+  isSent: true,
 });
+
+/** They came without money, or went where there are less than none. */
+export const sharesAlone = (shares: SharesAlone) =>
+  ({ type: "CORRECTION", ...shares, amountEur: 0, reason: "other" }) as const satisfies DraftEntry;

@@ -1,8 +1,9 @@
 import { sum } from "../../../../core/format/numbers";
+import type { TaxRow } from "../../../../core/journal/records";
 import { i18n } from "../../../../i18n/i18n";
 import type { AboutRow } from "../../records";
 import { singleSpaced } from "../../toolbox/cells";
-import { type Collector, passedOver } from "../../toolbox/collector";
+import { type Collector, passedOver, type RowOutcome } from "../../toolbox/collector";
 import { notedCurrency } from "../../toolbox/trades";
 import { type NamedSecurity, securityFields } from "./securities";
 import { contentKeyOf } from "./statementRecords";
@@ -29,7 +30,24 @@ const paymentOf = ({ description }: DividendRow) =>
 
 interface Taxed {
   dividend: DividendRow;
-  taxes: number[];
+  taxes: TaxRow[];
+}
+
+/**
+ * A broker may give a tax back, and withhold as much once more. What is given back was withheld before,
+ * though perhaps another file tells it.
+ */
+function withRanks(taxes: readonly DividendRow[]): [DividendRow, TaxRow][] {
+  const counts = new Map<string, number>();
+  return taxes.map((tax) => {
+    const { date, amount, currency, security } = tax;
+    const keyOf = (figure: number) =>
+      [date, security.isin || security.symbol, currency, figure].join("|");
+    const rank = (counts.get(keyOf(amount)) ?? 0) + 1;
+    counts.set(keyOf(amount), rank);
+    if (amount > 0) counts.set(keyOf(-amount), Math.max(rank, counts.get(keyOf(-amount)) ?? 0));
+    return [tax, { amount, rank }];
+  });
 }
 
 function findTaxed(tax: DividendRow, dividends: readonly Taxed[]): Taxed | undefined {
@@ -46,12 +64,39 @@ function findTaxed(tax: DividendRow, dividends: readonly Taxed[]): Taxed | undef
   // What is given back is that of a dividend that was taken back, or corrects an earlier row.
   const isOwn = ({ dividend, taxes }: Taxed) =>
     taxes.length === 0 && dividend.amount * tax.amount < 0;
-  return all.find(isOwn) ?? all.find(({ taxes }) => taxes.includes(-tax.amount)) ?? all[0];
+  return (
+    all.find(isOwn) ??
+    all.find(({ taxes }) => taxes.some((one) => one.amount === -tax.amount)) ??
+    all[0]
+  );
 }
 
 function aboutTax({ date, amount, security }: DividendRow): AboutRow {
   const { isin, symbol } = security;
   return { date, key: contentKeyOf(isin || symbol, date, amount), ...securityFields(security) };
+}
+
+/** Its dividend stands in another file. Nothing where the row names no security. */
+function taxAlone(tax: DividendRow, row: TaxRow): RowOutcome | undefined {
+  const { date, amount, currency, security } = tax;
+  const about = aboutTax(tax);
+  if (!security.isin && !security.symbol) return undefined;
+  return {
+    key: about.key,
+    idKind: "tax",
+    entry: {
+      type: "DIVIDEND",
+      date,
+      ...securityFields(security),
+      amountLocal: 0,
+      amountEur: amount,
+      deviseInstrument: currency || "EUR",
+      fxRate: 1,
+      withholdingTaxEur: -amount,
+      taxRows: [row],
+      ...notedCurrency(currency || "EUR"),
+    },
+  };
 }
 
 function addDividend(
@@ -60,11 +105,11 @@ function addDividend(
   collector: Collector,
 ): void {
   const { row, key, date, amount, currency, security, description } = dividend;
-  const withheld = -sum(taxes);
+  const withheld = -sum(taxes.map((tax) => tax.amount));
   const named = { date, ...securityFields(security) };
   const notes = {
     ...notedCurrency(currency || "EUR"),
-    ...(formerAmounts.length > 0 && { formerAmounts }),
+    formerAmounts,
   };
   if (/return of capital/i.test(description)) {
     const correction = { type: "CORRECTION", ...named, reason: "other" } as const;
@@ -84,6 +129,7 @@ function addDividend(
     fxRate: 1,
     deviseInstrument: currency || "EUR",
     ...(taxes.length > 0 && { withholdingTaxEur: withheld }),
+    taxRows: taxes,
     ...notes,
   };
   collector.add(row, { key, entry });
@@ -96,15 +142,15 @@ export function addDividends(
   collector: Collector,
 ): void {
   const all = dividends.map((dividend): Taxed => ({ dividend, taxes: [] }));
-  for (const tax of taxes) {
+  for (const [tax, row] of withRanks(taxes)) {
     const taxed = findTaxed(tax, all);
     if (taxed) {
-      taxed.taxes.push(tax.amount);
+      taxed.taxes.push(row);
       continue;
     }
     const { description } = tax;
     const text = i18n.t("brokerImport.ibkr.orphanWithholding", { description });
-    collector.add(tax.row, passedOver(text, aboutTax(tax)));
+    collector.add(tax.row, taxAlone(tax, row) ?? passedOver(text, aboutTax(tax)));
   }
   for (const one of all) {
     const { date, amount, security } = one.dividend;
@@ -112,7 +158,8 @@ export function addDividends(
       return dividend.date === date && dividend.security.isin === security.isin;
     });
     // Earlier versions took the taxes of all for those of the first.
-    const formerTax = sum(ofDay.flatMap((other) => other.taxes));
-    addDividend(one, ofDay.length > 1 ? [amount, amount + formerTax] : [], collector);
+    const formerTax = sum(ofDay.flatMap((other) => other.taxes.map((tax) => tax.amount)));
+    // Another file may lack some of its taxes.
+    addDividend(one, [amount, ...(ofDay.length > 1 ? [amount + formerTax] : [])], collector);
   }
 }

@@ -1,21 +1,17 @@
-import type { MergerEntry, SplitEntry } from "../../../../core/journal/records";
+import { isSplit } from "../../../../core/journal/families";
+import type { SplitEntry } from "../../../../core/journal/records";
 import type { ImportedTransaction } from "../../records";
 import { saxoText } from "./bookedRow";
 
-type CorporateAction = ImportedTransaction & (MergerEntry | SplitEntry);
-
-/** Shares that are numbered are told once. */
-const isCorporateAction = (entry: ImportedTransaction): entry is CorporateAction =>
-  (entry.type === "MERGER" && !entry.quantity) ||
-  entry.type === "SPLIT" ||
-  entry.type === "REVERSE_SPLIT";
+type BookedSplit = ImportedTransaction & SplitEntry;
 
 const FORTNIGHT_MS = 14 * 24 * 3_600_000;
 
-/** The operations of one event, or of one kind on one security, the earliest first. */
-function groupedByEvent(entries: readonly ImportedTransaction[]): CorporateAction[][] {
-  const groups = new Map<string, CorporateAction[]>();
-  for (const entry of entries.filter(isCorporateAction)) {
+/** The splits of one event, or of one kind on one security, the earliest first. */
+function groupedByEvent(entries: readonly ImportedTransaction[]): BookedSplit[][] {
+  const groups = new Map<string, BookedSplit[]>();
+  for (const entry of entries) {
+    if (!isSplit(entry)) continue;
     const key = `${entry.ticker}|${entry.brokerCorporateActionId ?? entry.type}`;
     const group = groups.get(key);
     if (group) group.push(entry);
@@ -27,8 +23,8 @@ function groupedByEvent(entries: readonly ImportedTransaction[]): CorporateActio
 }
 
 /**
- * A corporate action is often booked twice, the second time with the cash for fractions of
- * shares: the first stays, and gets the cash of the others.
+ * A split is often booked twice, the second time with the cash for fractions of shares: the first stays,
+ * and gets the cash of the others. A merger may be paid in several rows, each perhaps in a file of its own.
  */
 export function mergeRepeatedActions(entries: readonly ImportedTransaction[]) {
   const dropped = new Set<ImportedTransaction>();

@@ -1,6 +1,6 @@
 import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
 import { type DraftEntry, type RowOutcome, refused } from "../../toolbox/collector";
-import { sharesAlone } from "../../toolbox/shares";
+import { sharesSent } from "../../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../../toolbox/trades";
 import {
   booked,
@@ -123,7 +123,7 @@ function transfer(row: DatedRow, order: SaxoTradeEvent): RowOutcome {
     kind,
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity],
-    entry: kind === "transfer-in" ? arrival : sharesAlone({ ...security, quantity: -quantity }),
+    entry: kind === "transfer-in" ? arrival : sharesSent({ ...security, quantity }),
   });
 }
 

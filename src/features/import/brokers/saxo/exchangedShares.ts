@@ -54,6 +54,7 @@ export function exchangedShares(
       ...securityOf(row),
       quantity: 0,
       amountEur: amount,
+      brokerCorporateActionId: corporateActionId,
       ...row.money,
     },
   });

@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import { formatCurrency } from "../../../core/format/numbers";
+import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import type { UnnamedLine } from "../../../core/portfolio/lines/renamedLines";
 import type { Position } from "../../../core/portfolio/records";
@@ -15,10 +15,13 @@ interface UnnamedLinesNoticeProps {
   onChoose: (line: string, ticker: string) => void;
 }
 
-const textOf = ({ nom, libelle, quantite, coursManuel, devise }: Position) =>
-  `${libelle || nom} · ${formatCurrency(quantite * (coursManuel ?? 0), devise)}`;
+function textOf({ nom, libelle, quantite, coursManuel, devise }: Position): string {
+  const name = libelle || nom;
+  if (coursManuel === undefined) return `${formatQuantity(quantite)} × ${name}`;
+  return `${name} · ${formatCurrency(quantite * coursManuel, devise)}`;
+}
 
-/** Asks what the lines that the user typed are called in the file: else they would count twice. */
+/** Asks what lines of the account are called in the list: else they would count twice. */
 export function UnnamedLinesNotice({ lines, onChoose }: UnnamedLinesNoticeProps) {
   const { t } = useTranslation();
   if (lines.length === 0) return null;

@@ -1,0 +1,34 @@
+import { type CounterEntry, isCounterEntry, mayTakeBack } from "../counterEntries";
+import { isCorrection, isDividend } from "../families";
+import type { RowMeanings } from "./rowMeanings";
+import type { Security, ToldSecurity } from "./securityNames";
+
+function asNothing(entry: ToldSecurity & CounterEntry): ToldSecurity {
+  const doubtful = { ...entry, amountEur: 0, doubt: "cancelled" } as const;
+  if (!isDividend(doubtful)) return { ...doubtful, quantity: 0 };
+  const { withholdingTaxEur: _, taxRows: __, ...dividend } = doubtful;
+  return { ...dividend, amountLocal: 0 };
+}
+
+/**
+ * A broker takes back what stands in a file that nobody has read, or what an earlier version has left out
+ * with its cancellation: as long as the one isn't told, the other counts nothing.
+ */
+export function readCancelledUntold(securities: readonly Security[]): RowMeanings {
+  const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
+  for (const { told } of securities) {
+    for (const entry of told.filter((one) => isCounterEntry(one))) {
+      const isTold = told.some(
+        (other) =>
+          mayTakeBack(entry, other) ||
+          // A cancellation and its rebooking are a pair.
+          (other !== entry &&
+            isCorrection(other) &&
+            entry.brokerReference !== undefined &&
+            other.brokerReference === entry.brokerReference),
+      );
+      if (!isTold) meanings.set(entry, [asNothing(entry)]);
+    }
+  }
+  return meanings;
+}

@@ -1,0 +1,30 @@
+import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import {
+  type AccountList,
+  keepContributions,
+  type ListChoices,
+  matchedSnapshot,
+} from "../lists/forecastList";
+
+/** All of them or, when the write fails, none. Answers with how many positions the accounts have taken. */
+export async function importLists(
+  lists: readonly AccountList[],
+  choices: ReadonlyMap<string, ListChoices>,
+): Promise<number> {
+  const resolved = await Promise.all(
+    lists.map(async ({ accountId, snapshot }) => ({
+      accountId,
+      snapshot: await resolveSnapshot(snapshot.map(({ given }) => given)),
+    })),
+  );
+  const { positions, addSnapshot } = portfolioStore.getState();
+  const matched = resolved.flatMap(
+    (list) => matchedSnapshot(list, choices.get(list.accountId)?.same, positions).snapshot,
+  );
+  const count = await addSnapshot(matched);
+  for (const { accountId } of lists) {
+    await keepContributions(accountId, choices.get(accountId) ?? {});
+  }
+  return count;
+}

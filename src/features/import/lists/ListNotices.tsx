@@ -1,0 +1,102 @@
+import { useTranslation } from "react-i18next";
+import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
+import { positionKey } from "../../../core/portfolio/lines/lines";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
+import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { AmountInput } from "../../../ui/AmountInput";
+import { Field } from "../../../ui/Field";
+import { Notice } from "../../../ui/Notice";
+import type { ListChoices, ListForecast } from "./forecastList";
+import { replacedLineText } from "./replacedLineText";
+import { UnnamedLinesNotice } from "./UnnamedLinesNotice";
+
+const TEXTS = "txDialogs.importBroker.snapshot";
+
+interface ListNoticesProps {
+  list: ListForecast;
+  choices: ListChoices;
+  onChange: (change: ListChoices) => void;
+}
+
+export const saysNothing = (list: ListForecast): boolean => {
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
+  const found = [toldByJournal, miscounted, unnamed, replaced, notListed];
+  return !contributions && found.every(({ length }) => length === 0);
+};
+
+/** What becomes of the account's lines, and which the list doesn't agree with. */
+export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
+  const { t } = useTranslation();
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
+  const { format } = useDisplayCurrency();
+  return (
+    <>
+      {toldByJournal.length > 0 && (
+        <Notice title={t(`${TEXTS}.untouched`, { count: toldByJournal.length })}>
+          {toldByJournal.map(({ nom }) => nom).join(", ")}
+        </Notice>
+      )}
+      {miscounted.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.miscounted.title`, { count: miscounted.length })}>
+          <ul className="max-h-60 overflow-y-auto text-sm">
+            {miscounted.map(({ line, listed, counted }) => (
+              <li key={positionKey(line)}>
+                {t(`${TEXTS}.miscounted.row`, {
+                  name: line.nom,
+                  listed: formatQuantity(listed),
+                  counted: formatQuantity(counted),
+                })}
+              </li>
+            ))}
+          </ul>
+          <p className="mt-2">{t(`${TEXTS}.miscounted.advice`)}</p>
+        </Notice>
+      )}
+      <UnnamedLinesNotice
+        lines={unnamed}
+        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
+      />
+      {replaced.length > 0 && (
+        <Notice tone="warning">
+          <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
+            {replaced.map(({ stored, line }) => (
+              <li key={positionKey(stored)}>
+                {isOneSum(line)
+                  ? t(`${TEXTS}.newValue`, {
+                      name: stored.nom,
+                      held: formatCurrency(stored.coursManuel, stored.devise),
+                      value: formatCurrency(line.coursManuel, line.devise),
+                    })
+                  : replacedLineText(stored, formatQuantity(line.quantite))}
+              </li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+      {notListed.length > 0 && (
+        <Notice tone="warning" title={t(`${TEXTS}.notListed`, { count: notListed.length })}>
+          <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
+          <p className="mt-1">{t(`${TEXTS}.notListedAdvice`)}</p>
+        </Notice>
+      )}
+      {contributions && (
+        <Notice
+          tone="warning"
+          title={t(`${TEXTS}.contributions.title`, {
+            before: format(contributions.beforeEur),
+            after: format(contributions.afterEur),
+          })}
+        >
+          <p>{t(`${TEXTS}.contributions.why`)}</p>
+          <Field className="mt-3 max-w-sm" label={t(`${TEXTS}.contributions.paidIn`)}>
+            <AmountInput
+              unit="€"
+              value={choices.paidIn ?? ""}
+              onChange={(paidIn) => onChange({ paidIn })}
+            />
+          </Field>
+        </Notice>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import { byId } from "../../../core/journal/storedJournal";
+import type { Facts } from "../../../core/portfolio/facts";
+import { positionKey } from "../../../core/portfolio/lines/lines";
+import type { Position } from "../../../core/portfolio/records";
+import { emptyPortfolio } from "../../../core/portfolio/state";
+import { account } from "../../../testing/accounts";
+import { buy } from "../../../testing/entries";
+import { position } from "../../../testing/positions";
+import { forecastList } from "./forecastList";
+
+const line = (ticker: string, nom: string, quantite: number, fields: Partial<Position> = {}) =>
+  position({ ticker, nom, quantite, compte: "CTO", compteId: "cto", ...fields });
+
+function forecast(held: Position[], listed: Position[], facts: Partial<Facts> = {}) {
+  const known = { ...emptyPortfolio(), fxRates: null, accounts: [account("cto")], positions: held };
+  const list = { accountId: "cto", snapshot: listed.map((one) => ({ given: one, line: one })) };
+  return forecastList(
+    list,
+    {},
+    { ...known, transactions: new Map(), deleted: new Map(), ...facts },
+  );
+}
+
+test.each<[string, held: Position, listed: Position, same: string | undefined]>([
+  ["a symbol misread", line("MC.PA", "LVMH", 50), line("LVMH", "LVMH Moët Hennessy", 52), "LVMH"],
+  [
+    "another listing",
+    line("CW8.PA", "MSCI World", 50),
+    line("EUNL.DE", "MSCI World", 52),
+    "EUNL.DE",
+  ],
+  [
+    "no symbol",
+    line("CW8.PA", "MSCI World", 50),
+    line("manual:a", "Amundi MSCI World", 52),
+    "manual:a",
+  ],
+  ["names that differ", line("A.PA", "MSCI World", 50), line("B.PA", "MSCI Europe", 52), undefined],
+])("the next list with %s", (_name, held, listed, same) => {
+  const { replaced, unnamed, notListed } = forecast([held], [listed]);
+  const asked = unnamed.map((one) => one.same?.given.ticker);
+  // The same line, a question that proposes so, or both are named.
+  const outcome = asked.length > 0 ? asked : replaced.map(({ line: shown }) => shown.ticker);
+  expect(outcome).toEqual(same ? [same] : []);
+  expect(notListed.map(positionKey)).toEqual(same ? [] : [positionKey(held)]);
+});
+
+test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {
+  const purchase = (ticker: string, quantity: number, day: string) =>
+    buy(quantity, 100, { accountId: "cto", ticker, instrumentName: ticker, date: day });
+  const transactions = byId([
+    { ...purchase("MC.PA", 4, "2026-01-05"), id: "a" },
+    { ...purchase("MC.PA", 2, "2026-03-05"), id: "b" },
+    { ...purchase("OR.PA", 3, "2026-01-05"), id: "c" },
+    { ...purchase("AI.PA", 1, "2026-01-05"), id: "d" },
+    { ...purchase("SU.PA", 6, "2026-01-05"), id: "e", instrumentName: "Schneider" },
+  ]);
+  const listed = [
+    line("MC.PA", "MC.PA", 4),
+    line("OR.PA", "OR.PA", 5),
+    line("manual:a", "Schneider", 6),
+  ];
+  const dated = listed.map((one) => ({ ...one, asOf: "2026-02-01" }));
+  const { toldByJournal, miscounted } = forecast([], dated, { transactions });
+  expect(toldByJournal.map(({ ticker }) => ticker)).toEqual(["MC.PA", "manual:a"]);
+  expect(miscounted.map((one) => [one.line.ticker, one.listed, one.counted])).toEqual([
+    ["OR.PA", 5, 3],
+    ["AI.PA", 0, 1],
+  ]);
+});

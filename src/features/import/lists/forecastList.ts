@@ -1,0 +1,222 @@
+import {
+  findAccount,
+  hasKnownCash,
+  hasKnownContributions,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
+import { dayKey } from "../../../core/format/calendar";
+import { parseAmount } from "../../../core/format/parseAmount";
+import { dayOfEntry } from "../../../core/journal/reading/told";
+import type { JournalEntry } from "../../../core/journal/records";
+import { isRounding } from "../../../core/journal/sharesBefore";
+import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
+import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
+import type { Facts, Holdings } from "../../../core/portfolio/facts";
+import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
+import { currentFacts } from "../../../core/portfolio/journal";
+import { toldWithList, withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
+import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
+import {
+  findUnnamed,
+  type SameLines,
+  type UnnamedLine,
+  withSameLines,
+} from "../../../core/portfolio/lines/renamedLines";
+import {
+  linesNotListed,
+  matchSnapshot,
+  type SnapshotLine,
+} from "../../../core/portfolio/lines/snapshotImport";
+import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
+import { findSecurity } from "../../../core/reference/securities";
+import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
+
+/** What is held in one account, as a broker or an insurer lists it. */
+export interface AccountList {
+  accountId: string;
+  snapshot: readonly SnapshotLine[];
+  /** Those that it names too, and that the user doesn't import. */
+  others?: readonly Position[];
+}
+
+/** What the user says of it. */
+export interface ListChoices {
+  /** What typed lines are called there. */
+  same?: SameLines | undefined;
+  /** All that he has paid into the account, as typed; nothing for what his lines have cost. */
+  paidIn?: string | undefined;
+}
+
+/** What he typed and nobody can read must not pass for nothing. */
+export const isReadable = ({ paidIn = "" }: ListChoices) =>
+  paidIn.trim() === "" || parseAmount(paidIn) !== null;
+
+/** Its positions, each with the line of the account that it is. */
+export function matchedSnapshot(
+  { accountId, snapshot }: AccountList,
+  same: SameLines | undefined,
+  positions: readonly Position[],
+) {
+  const held = positionsOfAccount(positions, accountId).filter(hasShares);
+  const unnamed = findUnnamed(held, snapshot, same);
+  return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
+}
+
+interface ReplacedLine {
+  stored: Position;
+  /** What it shows then, with the payments made since. */
+  line: Position;
+}
+
+/** A security whose operations the journal tells: its shares in the list, and there on the same day. */
+export interface CountedSecurity {
+  /** Of the list where it names it, else as the account shows it. */
+  line: Position;
+  listed: number;
+  counted: number;
+}
+
+export interface ListForecast {
+  /** How many positions the account takes. */
+  takenCount: number;
+  /** Positions that stay as they are: the journal counts their securities, and as many shares. */
+  toldByJournal: readonly Position[];
+  /** The journal counts another number: it lacks operations. */
+  miscounted: readonly CountedSecurity[];
+  /** Lines of the account whose place a position of the list takes. */
+  replaced: readonly ReplacedLine[];
+  /** Lines that may have another name there. */
+  unnamed: readonly UnnamedLine[];
+  /** What the account holds and the list lacks. */
+  notListed: readonly Position[];
+  /** Where that changes, and nobody has typed it. */
+  contributions?: GuessedContributions | undefined;
+}
+
+function miscountedSecurities(
+  { accountId, snapshot }: AccountList,
+  listed: readonly Position[],
+  /** Lines that the list calls otherwise, and updates. */
+  renamed: readonly Position[],
+  told: readonly JournalEntry[],
+  holdings: Holdings,
+): CountedSecurity[] {
+  const day = snapshot[0]?.given.asOf ?? dayKey(new Date());
+  const journal = holdings.journal.filter((entry) => dayOfEntry(entry) <= day);
+  const held = positionsOfAccount(deriveEffectivePositions({ ...holdings, journal }), accountId);
+  const counted = linesToldByJournal([...held, ...listed], told, holdings.marketSymbols);
+  const left = new Map(
+    held.filter((line) => counted.has(line)).map((line) => [nameOfLine(line), line] as const),
+  );
+  const find = (line: Position) => findSecurity([...left.keys()], nameOfLine(line));
+  for (const line of renamed) {
+    const match = find(line);
+    if (match) left.delete(match);
+  }
+  const ofList = listed
+    .filter((line) => counted.has(line))
+    .map((line): CountedSecurity => {
+      const match = find(line);
+      if (match) left.delete(match);
+      return { line, listed: line.quantite, counted: match?.quantite ?? 0 };
+    });
+  const unlisted = Array.from(left.values(), (line) => ({
+    line,
+    listed: 0,
+    counted: line.quantite,
+  }));
+  return [...ofList, ...unlisted].filter(
+    (one) => !isRounding(one.listed - one.counted, one.counted),
+  );
+}
+
+/**
+ * What counts as paid in, before and after. Where nobody typed that, it is what the lines have cost: more, once
+ * money has moved from one fund to another with its gain.
+ */
+export interface GuessedContributions {
+  beforeEur: number;
+  afterEur: number;
+}
+
+function guessedContributions(
+  { accountId }: AccountList,
+  snapshot: readonly SnapshotLine[],
+  facts: Facts,
+  holdings: Holdings,
+): GuessedContributions | undefined {
+  const account = findAccount(facts.accounts, accountId);
+  const isGuess = account && !hasKnownContributions(account) && holdings.journal.length > 0;
+  // In another currency its rates change them too.
+  if (!isGuess || snapshot.some(({ line }) => line.devise !== "EUR")) return undefined;
+  const paidInEur = (known: Holdings) =>
+    findAccount(deriveAccountsFromJournal(known), accountId)?.apportsNets ?? 0;
+  const after = { ...facts, ...withSnapshot(facts, facts.transactions, snapshot) };
+  const change = {
+    beforeEur: paidInEur(holdings),
+    afterEur: paidInEur(holdingsIf(after, accountId)),
+  };
+  return Math.abs(change.afterEur - change.beforeEur) < 1 ? undefined : change;
+}
+
+const NOTHING: ListForecast = {
+  takenCount: 0,
+  toldByJournal: [],
+  miscounted: [],
+  replaced: [],
+  unnamed: [],
+  notListed: [],
+};
+
+/** What a list makes of an account, for the user to know before he imports it. */
+export function forecastList(list: AccountList, { same }: ListChoices, facts: Facts): ListForecast {
+  const { accountId, snapshot, others = [] } = list;
+  if (snapshot.length + others.length === 0) return NOTHING;
+  const { positions } = facts;
+  const entries = [...facts.transactions.values()];
+  const holdings = holdingsIf(facts, accountId);
+  const lines = snapshot.map(({ line }) => line);
+  const listed = [...lines, ...others];
+  // No broker lists the coins that somebody keeps at home.
+  const held = positionsOfAccount(positions, accountId).filter(
+    (line) => hasShares(line) && line.type !== "METAL",
+  );
+  const told = toldWithList(facts, facts.transactions, lines);
+  const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
+  const matched = matchedSnapshot(news, same, positions);
+  const { updates } = matchSnapshot(positions, matched.snapshot);
+  const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
+  const renamed = matched.unnamed.flatMap(({ stored, same }) => (same ? stored : []));
+  const miscounted = miscountedSecurities(list, listed, renamed, entries, holdings);
+  const isMiscounted = (line: Position) => miscounted.some((one) => one.line === line);
+  return {
+    takenCount: news.snapshot.length,
+    toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
+    miscounted,
+    replaced: Array.from(updates, ([stored, line]) => ({ stored, line })),
+    unnamed: matched.unnamed,
+    notListed: linesNotListed(
+      held.filter((line) => !told.has(line) && !asked.has(positionKey(line))),
+      listed,
+    ),
+    contributions: guessedContributions(list, matched.snapshot, facts, holdings),
+  };
+}
+
+/** After the import: they hold what it has brought. */
+export async function keepContributions(accountId: string, { paidIn = "" }: ListChoices) {
+  const paidInEur = parseAmount(paidIn);
+  if (paidInEur === null) return;
+  const { accounts, setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
+  const typed = findAccount(accounts, accountId);
+  const shown = findAccount(
+    deriveAccountsFromJournal(holdingsIf(currentFacts(), accountId)),
+    accountId,
+  );
+  // Else typing one of them would say that there was no cash on that day.
+  if (typed && shown && !hasKnownCash(typed)) {
+    await setAccountLiquidites(accountId, shown.liquidites);
+  }
+  await setAccountApportsNets(accountId, paidInEur);
+}

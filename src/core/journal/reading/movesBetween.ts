@@ -94,9 +94,14 @@ function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[]
   });
 }
 
-/** Nothing was bought: they bring their cost along. */
-function asArrival({ isCostUnknown: _, ...entry }: MovedShares): ToldSecurity {
-  return isTrade(entry) ? { ...entry, type: "CORRECTION", reason: "other" } : entry;
+/** With the cost that they bring along, as far as the account that they have left knows it. */
+function withCost(came: MovedShares, cost: ReturnType<typeof costOf>): ToldSecurity {
+  const { isCostUnknown: _, ...entry } = came;
+  if (!isTrade(came)) return { ...entry, ...cost };
+  if (cost.isCostUnknown || !cost.carried) return came;
+  const { costEur } = cost.carried;
+  const price = { priceLocal: costEur / came.quantity, deviseInstrument: "EUR", fxRate: 1 };
+  return { ...entry, ...price, amountEur: -costEur };
 }
 
 type Arrivals = ReadonlyMap<ToldEntry, ToldSecurity>;
@@ -117,7 +122,7 @@ function readArrivals(
         went.entry.quantity,
       );
       if (!cost.carried) return [];
-      const [meaning = came.entry] = asBefore(came.entry, [{ ...asArrival(came.entry), ...cost }]);
+      const [meaning = came.entry] = asBefore(came.entry, [withCost(came.entry, cost)]);
       return [[came.entry, meaning] as const];
     }),
   );

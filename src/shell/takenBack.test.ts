@@ -2,11 +2,13 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import { isDividend, isTrade } from "../core/journal/families";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
+import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
-import { transactionToFormState } from "../features/journal/form/manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "../features/journal/form/manualTxForm";
 import {
   degiro,
   fortuneo,
+  ISIN,
   ibkr,
   saxo,
   statement,
@@ -85,7 +87,10 @@ const STORIES: Story[] = [
     name: "Interactive Brokers: a split was 4 for 1, and not 5 for 1",
     file: ibkr.file,
     first: [ibkr.trade(DAY, 10), ibkr.split("2025-06-02", "5 for 1", 40)],
-    second: [ibkr.split("2025-06-02", "5 for 1", -40, "Ca"), ibkr.split("2025-06-02", "4 for 1", 30)],
+    second: [
+      ibkr.split("2025-06-02", "5 for 1", -40, "Ca"),
+      ibkr.split("2025-06-02", "4 for 1", 30),
+    ],
     shares: [40, 500],
     cashEur: -500,
     isOfLaterRow: true,
@@ -210,8 +215,10 @@ const expected = ({
   dividendsEur,
 });
 
-const textOf = ({ file, first, second }: Story, number: string) =>
-  file([...(number === "2" ? [] : first), ...(number === "1" ? [] : second)]);
+const textOf = (
+  { file, first, second }: Pick<Story, "file" | "first" | "second">,
+  number: string,
+) => file([...(number === "2" ? [] : first), ...(number === "1" ? [] : second)]);
 
 test.each(STORIES)("$name", async (story) => {
   for (const order of ORDERS) {
@@ -235,6 +242,55 @@ async function edit(row: Transaction | undefined, field: "notes" | "amount") {
     editedEntry(stored, { ...form, ...(field === "notes" ? { notes: "Vu" } : wrong) }, row),
   );
 }
+
+const FRENCH = "FR0000120271";
+
+test.each([
+  {
+    name: "Trade Republic, before it is taken back",
+    file: (rows: readonly string[]) => tradeRepublic.file(rows).replaceAll(ISIN, FRENCH),
+    first: [tradeRepublic.row("a", DAY, ["DIVIDEND", "", "", 10, -3])],
+    second: [
+      tradeRepublic.row("b", "2025-05-05", ["DIVIDEND", "", "", -10, 3]),
+      tradeRepublic.row("c", "2025-05-05", ["DIVIDEND", "", "", 12, -3.6]),
+    ],
+    typed: { isin: FRENCH, amountLocal: "10", amountEur: "7" },
+    cashEur: 8.4,
+  },
+  {
+    name: "Interactive Brokers, as it is booked anew",
+    file: ibkr.file,
+    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
+    second: [
+      ibkr.dividend(DAY, -10),
+      ibkr.dividend(DAY, 12),
+      ibkr.tax(DAY, 1.5),
+      ibkr.tax(DAY, -1.8),
+    ],
+    typed: { isin: ISIN, amountLocal: "12", amountEur: "10.2" },
+    cashEur: 10.2,
+  },
+])("a dividend that the user has typed with its tax counts once: $name", async (story) => {
+  const { isin, ...amounts } = story.typed;
+  const tax = String(Number(amounts.amountLocal) - Number(amounts.amountEur));
+  const form = {
+    ...emptyManualTxForm(),
+    ...amounts,
+    type: "DIVIDEND" as const,
+    accountId: "cto",
+    date: DAY,
+    isin,
+    ticker: isin,
+    withholdingTaxEur: tax,
+  };
+  for (const order of ["12", "0", "02", "1202"]) {
+    await startWithEmptyAccount();
+    await enter(buildManualTransaction(form));
+    for (const number of order) await readFile(textOf(story, number));
+    const right = { dividendsEur: 12, cashEur: story.cashEur };
+    expect({ order, ...shown() }).toEqual({ order, ...expected(right) });
+  }
+});
 
 describe("the user has touched the row before it is taken back", () => {
   test.each(STORIES)("$name", async (story) => {

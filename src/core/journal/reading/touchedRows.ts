@@ -5,11 +5,16 @@ import { withoutRepeats } from "./repeats";
 import type { Security, ToldSecurity } from "./securityNames";
 
 /** A dividend as the broker knows it: his counter-entry has its figures with the other sign. */
-function asTakenBack(entry: ToldSecurity & DividendEntry, { amountLocal }: DividendEntry) {
-  const { withholdingTaxEur: _, ...row } = { ...entry, ...entry.asRead };
+function asTakenBack(
+  entry: ToldSecurity & DividendEntry,
+  { amountLocal, untoldTax }: DividendEntry,
+) {
+  const { withholdingTaxEur: _, socialTaxEur: __, advancedIncomeTaxEur: ___, ...untaxed } = entry;
+  const { untoldTax: ____, ...row } = { ...untaxed, ...entry.asRead };
   const withholdingTaxEur = -amountLocal * row.fxRate - row.amountEur;
   const isTaxed = Math.abs(withholdingTaxEur) >= 0.005;
-  return { ...row, amountLocal: -amountLocal, ...(isTaxed && { withholdingTaxEur }) };
+  const taxes = { withholdingTaxEur, ...(untoldTax && { untoldTax }) };
+  return { ...row, amountLocal: -amountLocal, ...(isTaxed && taxes) };
 }
 
 /** Not by a note alone. Of a dividend the user may have changed what was withheld. */

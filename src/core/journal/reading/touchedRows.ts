@@ -1,6 +1,6 @@
 import { findTakenBack, isCancelledByHand, isCounterEntry } from "../counterEntries";
 import { isDividend } from "../families";
-import type { DividendEntry } from "../records";
+import type { DividendEntry, RowFields } from "../records";
 import { withoutRepeats } from "./repeats";
 import type { Security, ToldSecurity } from "./securityNames";
 
@@ -17,9 +17,15 @@ function asTakenBack(
   return { ...row, amountLocal: -amountLocal, ...(isTaxed && taxes) };
 }
 
+/** What he has typed before the file came, with the same figures, is as the broker told it. */
+const hasOtherFigures = ({ asRead = {}, ...row }: ToldSecurity) =>
+  Object.entries(asRead).some(
+    ([field, told]) => field !== "ticker" && (row as RowFields)[field as keyof RowFields] !== told,
+  );
+
 /** Not by a note alone. Of a dividend the user may have changed what was withheld. */
 const isCorrected = (row: ToldSecurity) =>
-  isDividend(row) ? row.userEdited === true : row.asRead !== undefined;
+  isDividend(row) ? row.userEdited === true : hasOtherFigures(row);
 
 /**
  * A broker takes back what the user has deleted or corrected. He means the row as he has told it: taken back

@@ -69,6 +69,15 @@ const STORIES: Story[] = [
     dividendsEur: 12,
   },
   {
+    name: "Interactive Brokers: the tax on a dividend was less",
+    file: ibkr.file,
+    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -2.64)],
+    second: [ibkr.tax(DAY, 2.64), ibkr.tax(DAY, -1.5)],
+    cashEur: 8.5,
+    dividendsEur: 10,
+    isOfLaterRow: true,
+  },
+  {
     name: "Interactive Brokers: a purchase is cancelled",
     file: ibkr.file,
     first: [ibkr.trade(DAY, 10), ibkr.trade(DAY, 4, "O", 51)],

@@ -11,6 +11,7 @@ import {
   originOf,
   saysLess,
 } from "../rowOrigin";
+import { isTaxAlone } from "../taxRows";
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   asRead,
@@ -22,7 +23,7 @@ import {
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
-import { ofWholeFile, withKnownDetails, withTaxOf } from "./knownDetails";
+import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -62,6 +63,8 @@ function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (!isBookedAlike(known, entry)) return false;
   // A counter-entry with other figures takes another row back.
   if (isCounterEntry(known) || isCounterEntry(entry) || isExecutedApart(known, entry)) return false;
+  // Its amount alone tells a tax from its dividend, and from another tax on it.
+  if ([known, entry].some((one) => isDividend(one) && isTaxAlone(one))) return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
     .filter(({ before, now }) => before !== undefined || now !== undefined);
@@ -266,7 +269,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
-      merged.set(stored.id, withTaxOf(entry, ofWholeFile(stored, entry)));
+      merged.set(stored.id, editedRow(stored, entry));
       preservedIds.push(stored.id);
       continue;
     }

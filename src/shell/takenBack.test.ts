@@ -46,6 +46,18 @@ interface Story {
 
 const paid = { cashEur: -500, shares: [10, 500] as [number, number] };
 
+/** A dividend of Interactive Brokers that is booked anew with its old date. */
+const MORE_NOW = {
+  file: ibkr.file,
+  first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
+  second: [
+    ibkr.dividend(DAY, -10),
+    ibkr.dividend(DAY, 12),
+    ibkr.tax(DAY, 1.5),
+    ibkr.tax(DAY, -1.8),
+  ],
+};
+
 const STORIES: Story[] = [
   {
     name: "Interactive Brokers: a dividend is booked anew with its old date",
@@ -57,14 +69,7 @@ const STORIES: Story[] = [
   },
   {
     name: "Interactive Brokers: it is more now, and taxed",
-    file: ibkr.file,
-    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
-    second: [
-      ibkr.dividend(DAY, -10),
-      ibkr.dividend(DAY, 12),
-      ibkr.tax(DAY, 1.5),
-      ibkr.tax(DAY, -1.8),
-    ],
+    ...MORE_NOW,
     cashEur: 10.2,
     dividendsEur: 12,
   },
@@ -268,14 +273,7 @@ test.each([
   },
   {
     name: "Interactive Brokers, as it is booked anew",
-    file: ibkr.file,
-    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
-    second: [
-      ibkr.dividend(DAY, -10),
-      ibkr.dividend(DAY, 12),
-      ibkr.tax(DAY, 1.5),
-      ibkr.tax(DAY, -1.8),
-    ],
+    ...MORE_NOW,
     typed: { isin: ISIN, amountLocal: "12", amountEur: "10.2" },
     cashEur: 10.2,
   },

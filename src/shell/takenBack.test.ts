@@ -197,6 +197,20 @@ const STORIES: Story[] = [
   },
 ];
 
+test("what the user says was withheld holds, though the broker charges it anew later", async () => {
+  const rows = [ibkr.tax(DAY, 2.64), ibkr.tax(DAY, -1.5)];
+  const dividend = [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -2.64)];
+  for (const later of [rows, [...dividend, ...rows]]) {
+    await startWithEmptyAccount();
+    await readFile(ibkr.file(dividend));
+    const row = firstRow() as Transaction;
+    const form = { ...transactionToFormState(row), withholdingTaxEur: "1.5", amountEur: "8.5" };
+    await enter(editedEntry(row, form));
+    await readFile(ibkr.file(later));
+    expect(shown()).toEqual(expected({ cashEur: 8.5, dividendsEur: 10 }));
+  }
+});
+
 /** 1 and 2: the two files. 0: one that tells all. */
 const ORDERS = [
   "12",

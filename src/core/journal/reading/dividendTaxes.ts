@@ -30,6 +30,11 @@ function readTaxesOnce(
 ) {
   const dividends = ofDay.filter((entry) => !isTaxAlone(entry));
   const alone = ofDay.filter(isTaxAlone);
+  // What the user has typed as withheld is all of it.
+  if (dividends.length > 0 && dividends.every(hasOwnTaxes)) {
+    for (const entry of alone) meanings.set(entry, []);
+    return;
+  }
   const all = ofDay.flatMap(taxesOf);
   const isWithheld = ({ amount, rank }: TaxRow) =>
     amount < 0 || all.some((one) => isSameTax(one, { amount: -amount, rank }));

@@ -3,7 +3,7 @@ import type { ToldEntry } from "../records";
 import { saysLess } from "../rowOrigin";
 import type { ImportedRow } from "./earlierReadings";
 import { centsOf, fieldOf } from "./importedRows";
-import { ofWholeFile, withKnownDetails, withTaxOf } from "./knownDetails";
+import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { matchEarlierRows } from "./matchEarlierRows";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -109,7 +109,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
-      merged.set(stored.id, withTaxOf(entry, ofWholeFile(stored, entry)));
+      merged.set(stored.id, editedRow(stored, entry));
       preservedIds.push(stored.id);
       continue;
     }

@@ -5,6 +5,7 @@ import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { hasIdOfAnyRow, isOfOneBroker, isOfOneOrder, mayBeOneRow, originOf } from "../rowOrigin";
+import { isTaxAlone } from "../taxRows";
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
   fieldOf,
@@ -35,6 +36,8 @@ function isSameRowCorrected(known: ToldEntry, entry: ToldEntry): boolean {
   if (!isBookedAlike(known, entry)) return false;
   // A counter-entry with other figures takes another row back.
   if (isCounterEntry(known) || isCounterEntry(entry) || isExecutedApart(known, entry)) return false;
+  // Its amount alone tells a tax from its dividend, and from another tax on it.
+  if ([known, entry].some((one) => isDividend(one) && isTaxAlone(one))) return false;
   const fields = (["ticker", "quantity", "amountEur"] as const)
     .map((name) => ({ before: fieldOf(known, name), now: fieldOf(entry, name) }))
     .filter(({ before, now }) => before !== undefined || now !== undefined);

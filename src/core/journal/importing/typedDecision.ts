@@ -45,6 +45,7 @@ const OF_THE_BROKER = [
   "splitDay",
   "isReceived",
   "paidEur",
+  "taxRows",
 ];
 
 /** Who types what he received seldom adds what was withheld. */
@@ -86,7 +87,7 @@ function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
   const isNetAlone =
     isDividend(row) &&
     isDividend(typed) &&
-    typed.withholdingTaxEur === undefined &&
+    (typed.withholdingTaxEur ?? typed.socialTaxEur) === undefined &&
     roundCents(row.amountEur) === roundCents(typed.amountEur);
   return isNetAlone ? [...OF_THE_BROKER, ...TAXES] : OF_THE_BROKER;
 }

@@ -1,13 +1,8 @@
 import { afterEach, describe, test, vi } from "vitest";
-import { expectAnnualBoxes } from "../testing/annualBoxes";
+import { expectTold } from "../testing/annualBoxes";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { setKnownSplits } from "../testing/knownMarket";
-import {
-  enterRatio,
-  expectShown,
-  readFile,
-  startWithEmptyAccount,
-} from "../testing/tellApplication";
+import { enterRatio, readFile, startWithEmptyAccount } from "../testing/tellApplication";
 import {
   type Broker,
   dayAt,
@@ -16,7 +11,6 @@ import {
   pick,
   randomOf,
   shuffled,
-  truthOf,
 } from "../testing/trueHistory";
 
 /*
@@ -64,18 +58,10 @@ async function tellByFiles(broker: Broker, seed: number): Promise<void> {
   // Who isn't told of them enters them.
   const untold = brokerTells(broker, "SPLIT") ? [] : splits;
   for (const split of untold) await enterRatio(split);
-  const { shares, gains, ...money } = truthOf(history);
-  const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
-  const story = [...told.map(({ name }) => name), `true: ${held.join(", ")}`, ""].join("\n");
-  expectShown(
-    {
-      ...money,
-      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
-      gains: [...gains.values()],
-    },
-    story,
+  expectTold(
+    history,
+    told.map(({ name }) => name),
   );
-  expectAnnualBoxes(history, () => true, story);
 }
 
 describe.each(BROKERS)("what happens to shares, as %s tells it", (broker) => {

@@ -32,8 +32,8 @@ test("a bare symbol is asked for as what the security is, unless New York has it
   const read = readTold([file, buy(5, 160, { ...MICHELIN, ticker: "ML" })]);
   const journal = new Map(read.map((entry) => [entry.id, entry]));
   const symbols = { [ISIN]: "ML.PA" };
-  expect(symbolsOfAllNames(journal, [], symbols)).toEqual({ ...symbols, ML: "ML.PA" });
+  expect(symbolsOfAllNames(journal, [], symbols, {})).toEqual({ ...symbols, ML: "ML.PA" });
   const american = buy(1, 10, { ticker: "ML", deviseInstrument: "USD", accountId: "cto" });
   const both = new Map(journal).set(american.id, american);
-  expect(symbolsOfAllNames(both, [], symbols)).toEqual(symbols);
+  expect(symbolsOfAllNames(both, [], symbols, {})).toEqual(symbols);
 });

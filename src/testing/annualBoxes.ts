@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { taxSummary } from "../features/taxSummary/taxSummary";
 import { currentHoldings } from "./holdings";
-import { toldAccount } from "./tellApplication";
+import { expectShown, toldAccount } from "./tellApplication";
 import { isCrypto, isPayment, type Operation, truthOf } from "./trueHistory";
 
 const YEARS = [2024, 2025];
@@ -56,4 +56,20 @@ export function expectAnnualBoxes(
     dividendsEur: expect.closeTo(dividendsEur, 1),
   }));
   expect(shown, story).toEqual(near);
+}
+
+/** What is held, paid and declared, once the application was told all of a history in these steps. */
+export function expectTold(history: readonly Operation[], steps: readonly string[]): void {
+  const { shares, gains, ...money } = truthOf(history);
+  const held = [...shares].map(([{ symbol }, { quantity }]) => `${quantity} ${symbol}`);
+  const story = [...steps, `true: ${held.join(", ")}`, ""].join("\n");
+  expectShown(
+    {
+      ...money,
+      shares: [...shares.values()].map(({ quantity, costEur }) => [quantity, costEur]),
+      gains: [...gains.values()],
+    },
+    story,
+  );
+  expectAnnualBoxes(history, () => true, story);
 }

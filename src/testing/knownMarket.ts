@@ -1,5 +1,5 @@
 import { addDays } from "../core/format/calendar";
-import type { SearchAnswer, SplitsAnswer } from "../core/market/records";
+import type { SearchAnswer, SplitsAnswer, TickerInfo } from "../core/market/records";
 import { EUR_PER_USD, SECURITIES, type Security, type Split } from "./trueHistory";
 
 /**
@@ -60,7 +60,14 @@ export const knownMarket = {
       ]),
     );
   },
+  fetchTickerInfo: async (ticker: string): Promise<TickerInfo> => {
+    const found = Object.values(SECURITIES).find((one) => isListedAs(one, ticker));
+    if (!found) throw new Error("404");
+    const { name, foundAs: nom = name, currency: devise } = found;
+    return { ticker, nom, devise, bourse: null, type: "ACTION", secteur: "autre" };
+  },
   fetchTickerInfoBatch: async () => ({}),
+  fetchFundamentals: async () => ({}),
   searchTickers: async (query: string): Promise<SearchAnswer> => {
     const found = isReachable && withIsin(query);
     if (!found) throw new Error("The search can't be reached");

@@ -8,6 +8,7 @@ import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/enteringInJournal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { withRatesOfDay } from "../features/import/dialog/ratesOfDay";
@@ -30,6 +31,7 @@ import {
   SECURITIES,
   type Security,
   type Split,
+  type Trade,
   type Truth,
 } from "./trueHistory";
 
@@ -61,6 +63,7 @@ export async function startWithEmptyAccount(...others: string[]): Promise<void> 
     positions: [],
     accounts: [accountId, ...others].map((id) => account(id)),
     marketSymbols: {},
+    priceSymbols: {},
     fxRates: RATES,
   });
 }
@@ -166,6 +169,16 @@ export async function typeFigures(
   }
   await getState().setAccountLiquidites(accountId, truth.cashEur);
   await getState().setAccountApportsNets(accountId, truth.contributionsEur);
+}
+
+/** A purchase is added to what an account holds, beside the journal: all that he paid for it was paid in. */
+export async function addPurchase({ day, security, quantity, amountEur }: Trade): Promise<void> {
+  setDay(day);
+  const { name: nom, currency: devise, symbol: ticker, isListed } = security;
+  const prixRevient = -amountEur / quantity / RATES[devise];
+  const named = { ticker, nom, devise, ...(isListed && { isListed }) };
+  const line = { ...named, quantite: quantity, prixRevient, compte: "CTO", compteId: accountId };
+  await getState().addPosition(position(line as Partial<Position>), { isPaidIn: true });
 }
 
 export interface Figures {

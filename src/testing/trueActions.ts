@@ -22,6 +22,7 @@ import { SECURITIES, type Security, SUCCESSORS } from "./trueSecurities";
  */
 export type Told =
   | "SPLIT"
+  | "BONUS"
   | "EXCHANGE"
   | "FRACTION"
   | "TAKEOVER"

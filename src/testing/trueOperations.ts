@@ -49,6 +49,8 @@ export interface Split extends OperationBase {
   security: Security;
   from: number;
   to: number;
+  /** New shares were given beside the old ones: brokers tell how many, and no ratio. */
+  isBonus?: true;
   /** What each broker held before. */
   held: Partial<Record<Broker, number>>;
 }

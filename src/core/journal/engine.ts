@@ -287,7 +287,7 @@ export function accountHasTicker(
  * A ticker as the account's journal writes it, if it does. Whatever the case: an import and
  * the user may write one ticker differently.
  */
-export function tickerInJournal(
+function tickerInJournal(
   entries: Iterable<JournalEntry>,
   accountId: string,
   ticker: string,

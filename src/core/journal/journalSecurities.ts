@@ -22,10 +22,17 @@ function describe({ key, accountId, ticker, entries }: JournalPosition): Journal
   const security: JournalSecurity = { key, accountId, ticker, isCounted: false };
   // Shares that a corporate action brought are named by that row alone.
   const correction = entries.find((entry) => isCorrection(entry) && entry.instrumentName);
+  let lastDay = "";
   for (const entry of entries) {
     security.isCounted ||= changesShares(entry) && !isDividend(entry);
     const { devise, isin, isListed } = securityOf(entry);
     if (devise) security.devise ??= devise;
+    // Since an exchange or a split it may have another one: the money for a fraction still names the former.
+    const day = entry.opening?.day ?? entry.date;
+    if (isin && changesShares(entry) && day >= lastDay) {
+      security.isin = isin;
+      lastDay = day;
+    }
     if (isin) security.isin ??= isin;
     if (isListed) security.isListed = true;
     if (entry.toldAs && !security.otherTickers?.includes(entry.toldAs)) {

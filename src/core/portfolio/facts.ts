@@ -12,6 +12,7 @@ export type Typed = Pick<
   | "apportsNets"
   | "fxRates"
   | "marketSymbols"
+  | "priceSymbols"
   | "marketKinds"
   | "tickerSectors"
 >;

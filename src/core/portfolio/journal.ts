@@ -20,6 +20,7 @@ const typedOf = ({
   apportsNets,
   fxRates,
   marketSymbols,
+  priceSymbols,
   marketKinds,
   tickerSectors,
 }: Typed): Typed => ({
@@ -29,6 +30,7 @@ const typedOf = ({
   apportsNets,
   fxRates,
   marketSymbols,
+  priceSymbols,
   marketKinds,
   tickerSectors,
 });

@@ -28,6 +28,7 @@ const market = vi.hoisted(() => ({
     vi.fn<(tickers: readonly string[]) => Promise<Record<string, TickerInfo>>>(),
   searchTickers: vi.fn(),
   fetchFundamentals: vi.fn(async () => ({})),
+  fetchListings: vi.fn(async () => new Map([["FR0000131104", ["BNP.PA"]]])),
 }));
 vi.mock("../market/marketData", () => market);
 
@@ -585,7 +586,10 @@ describe("a security that the journal knows by its ISIN", () => {
     await portfolioStore.getState().init();
     market.fetchTickerInfo.mockResolvedValue(info);
     await portfolioStore.getState().remapPositionTicker(ISIN, "tte.pa", "CTO");
-    expect(stored("portfolio")).toMatchObject({ marketSymbols: { [ISIN]: "TTE.PA" } });
+    expect(stored("portfolio")).toMatchObject({
+      marketSymbols: {},
+      priceSymbols: { [ISIN]: "TTE.PA" },
+    });
     expect(toDataServiceTicker(ISIN)).toBe("TTE.PA");
     expect(portfolioStore.getState().quotes[ISIN]?.prix).toBe(110);
     expect(stored("transactions")).toMatchObject([{ ticker: ISIN }, { type: "FORM" }]);

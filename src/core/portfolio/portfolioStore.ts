@@ -92,5 +92,5 @@ export const portfolioStore = createPortfolioStore();
 readMarketSymbolsFrom(() => {
   const typed = portfolioStore.getState();
   const journal = readJournal(transactionStore.getState(), typed);
-  return symbolsOfAllNames(journal, typed.positions, typed.marketSymbols);
+  return symbolsOfAllNames(journal, typed.positions, typed.marketSymbols, typed.priceSymbols);
 });

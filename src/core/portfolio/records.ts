@@ -111,6 +111,11 @@ export interface PortfolioDocument {
   tickerSectors: Record<string, string>;
   /** What to ask the market for, by a ticker of the journal that is an ISIN or a name. */
   marketSymbols: Record<string, string>;
+  /**
+   * Where the user has chosen another source of prices, what to ask for instead. It tells nothing of which
+   * security it is.
+   */
+  priceSymbols: Record<string, string>;
   /** By the same tickers, what the market says they are: "EQUITY", "ETF", "MUTUALFUND", or `NO_SYMBOL`. */
   marketKinds: Record<string, string>;
   isDemoMode: boolean;

@@ -46,6 +46,7 @@ export function emptyPortfolio(): PortfolioDocument {
     customSectors: [],
     tickerSectors: {},
     marketSymbols: {},
+    priceSymbols: {},
     marketKinds: {},
     isDemoMode: false,
     unreadable: {},

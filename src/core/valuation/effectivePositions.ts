@@ -7,6 +7,7 @@ import type { Holdings } from "../portfolio/facts";
 import { matchStoredLines } from "../portfolio/holdings/lineMatching";
 import { hasShares, positionKey } from "../portfolio/lines/lines";
 import type { InstrumentType, Position } from "../portfolio/records";
+import { quotedSymbols } from "../portfolio/securities/marketSymbols";
 import { isCryptoAsset } from "../reference/cryptos";
 import { isMetalTicker } from "../reference/metals";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
@@ -88,7 +89,7 @@ function withHolding(
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
   if (holding.isCostUnknown || line.isCostUnknown) position.isCostUnknown = holding.isCostUnknown;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
-  if (!line.isin && security?.isin) position.isin = security.isin;
+  if (security?.isin) position.isin = security.isin;
   if (security?.isListed) position.isListed = true;
   const otherTickers = tickersOf(security ?? holding).filter((name) => name !== position.ticker);
   if (otherTickers.length > 0) position.otherTickers = otherTickers;
@@ -106,7 +107,8 @@ export function deriveEffectivePositions(
   holdings: Holdings,
   { includeClosed = false } = {},
 ): EffectivePosition[] {
-  const { journal, positions: storedLines, accounts, marketSymbols, marketKinds } = holdings;
+  const { journal, positions: storedLines, accounts, marketKinds } = holdings;
+  const symbols = quotedSymbols(holdings.marketSymbols, holdings.priceSymbols);
   const sectorOf = sectorFinder(storedLines, holdings.tickerSectors);
   const withSector = (line: Position) => {
     const secteur = sectorOf(line);
@@ -128,7 +130,7 @@ export function deriveEffectivePositions(
     const ofTicker = securities.get(securityKey(holding.accountId, line.ticker));
     const isOthersTicker = ofTicker !== undefined && ofTicker !== security;
     const position = withHolding(line, holding, security, { isFund, isOthersTicker });
-    const symbol = symbolOf(names, marketSymbols);
+    const symbol = symbolOf(names, symbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
     if (marketKind !== undefined) position.marketKind = marketKind;
     const isStoredFund = storedLine && isFund;

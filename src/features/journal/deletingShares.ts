@@ -1,14 +1,15 @@
 import { findAccount } from "../../core/accounts/rules";
 import { formatDate } from "../../core/format/dates";
-import { formatQuantity } from "../../core/format/numbers";
-import type { TradeEntry } from "../../core/journal/records";
+import { formatQuantity, sum } from "../../core/format/numbers";
+import { isTrade } from "../../core/journal/families";
+import type { TradeEntry, Transaction } from "../../core/journal/records";
 import { withLessPaidIn } from "../../core/portfolio/accounts/contributions";
 import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
 import { leavingJournal } from "../../core/portfolio/entering/enteringInJournal";
 import { factsWithout, holdingsIf } from "../../core/portfolio/entering/factsAfter";
 import { type Oversell, oversellAfterDeleting } from "../../core/portfolio/entering/unheldSales";
 import type { Facts, Typed } from "../../core/portfolio/facts";
-import { currentFacts } from "../../core/portfolio/journal";
+import { currentEntries, currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { openConfirm } from "../../core/requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../core/storage/changeTogether";
@@ -36,6 +37,8 @@ interface SharesToDelete {
   accountId: string;
   /** The keys of their lines. */
   lines: readonly string[];
+  /** Where only those go that were added on it. */
+  day?: string | undefined;
   costEur: number;
   /** All that is said once they are gone. */
   after: Facts;
@@ -47,10 +50,10 @@ interface SharesToDelete {
  * null when they stay.
  */
 export async function confirmDeletingShares(
-  { name, accountId, lines, costEur, after, oversell }: SharesToDelete,
+  { name, accountId, lines, day, costEur, after, oversell }: SharesToDelete,
   format: Format,
 ): Promise<DocumentChange[] | null> {
-  const lessPaidIn = (state: Typed) => withLessPaidIn(state, accountId, costEur, lines);
+  const lessPaidIn = (state: Typed) => withLessPaidIn(state, accountId, costEur, lines, day);
   const isTyped = findAccount(after.accounts, accountId)?.apportsNetsAsOf !== undefined;
   const [before, kept, paidBack] = [currentFacts(), after, { ...after, ...lessPaidIn(after) }].map(
     (facts) => format(contributionsIn(facts, accountId)),
@@ -78,12 +81,19 @@ export async function confirmDeletingShares(
 /** Those that the journal shows as an entry. Answers whether they are gone. */
 export async function deleteTypedShares(figure: TradeEntry, format: Format): Promise<boolean> {
   const facts = currentFacts();
+  const { lines = [], day, isAdded } = figure.opening ?? {};
+  // With typed shares go those that were added to them.
+  const isGone = ({ id, opening }: Transaction) =>
+    id === figure.id ||
+    (!isAdded && opening?.isAdded && opening.lines?.some((line) => lines.includes(line)));
+  const gone = currentEntries().filter(isTrade).filter(isGone);
   const along = await confirmDeletingShares(
     {
       name: figure.instrumentName || figure.ticker,
       accountId: figure.accountId,
-      lines: figure.opening?.lines ?? [],
-      costEur: -figure.amountEur,
+      lines,
+      day: isAdded && day,
+      costEur: -sum(gone.map(({ amountEur }) => amountEur)),
       after: factsWithout(facts, figure),
       oversell: oversellAfterDeleting(facts, figure),
     },

@@ -8,6 +8,7 @@ import { titulaireDisplayName } from "../../core/accounts/rules";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { quotedSymbols } from "../../core/portfolio/securities/marketSymbols";
 import { openConfirm } from "../../core/requests/dialogs";
 import { isTaxWrappedAccountType } from "../../core/tax/fiscalRates";
 import { useDerivedAccounts } from "../../core/valuation/hooks";
@@ -84,7 +85,9 @@ function OpenDialog(props: OpenDialogProps) {
   const accounts = useDerivedAccounts();
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const securities = useStore(portfolioStore, (state) => state.positions);
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  const marketSymbols = useStore(portfolioStore, (state) =>
+    quotedSymbols(state.marketSymbols, state.priceSymbols),
+  );
   const journal = useJournal();
   const asked = useAsked();
   useAcknowledgement(onClose);

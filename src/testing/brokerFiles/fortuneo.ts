@@ -1,11 +1,16 @@
 import { type CorporateAction, isPayment } from "../trueOperations";
-import { type Booked, type BrokerForm, comma, dayFirst } from "./form";
+import { type Booked, type BrokerForm, comma, dayFirst, sharesAdded } from "./form";
 
-/** By its name alone; no references and no splits. */
+/** By its name alone; no references, and of splits only shares that were given. */
 function fortuneoRow(operation: Booked): string[] {
   const { day, type, amountEur } = operation;
   const net = comma(amountEur);
-  if (operation.type === "SPLIT") return [];
+  if (operation.type === "SPLIT") {
+    const { security, isBonus } = operation;
+    const given = `OST de création avec ou sans droits - Attribution automatique;Euronext`;
+    const figures = `${sharesAdded(operation, "fortuneo")};0,00;0,00;0,00;0,00;EUR`;
+    return isBonus ? [`${security.name.toUpperCase()};${given};${dayFirst(day)};${figures}`] : [];
+  }
   if (isPayment(operation)) {
     const kind = operation.type === "CASH_DEPOSIT" ? "VIREMENT ENTRANT" : "VIREMENT SORTANT";
     return [`;${kind};;${dayFirst(day)};;;;;${net};EUR`];
@@ -40,6 +45,6 @@ export const fortuneo: BrokerForm = {
     "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise",
   rowsOf: fortuneoRow,
   actionsOf: announcement,
-  tells: ["ANNOUNCEMENT", "DIVIDEND_TAX", "TRANSACTION_TAX"],
+  tells: ["BONUS", "ANNOUNCEMENT", "DIVIDEND_TAX", "TRANSACTION_TAX"],
   isNewestFirst: true,
 };

@@ -62,11 +62,14 @@ function rowsOf(operation: Booked): string[] {
   const { security } = operation;
   if (operation.type === "SPLIT") {
     const quantity = sharesAdded(operation, "interactiveBrokers");
-    const { from, to } = operation;
+    const { from, to, isBonus } = operation;
     if (quantity === 0) return [];
     return [
       described(security),
-      actionRow(operation, `Split ${to} for ${from}`, { quantity, security }),
+      actionRow(operation, isBonus ? "Stock Dividend" : `Split ${to} for ${from}`, {
+        quantity,
+        security,
+      }),
     ];
   }
   if (operation.type !== "DIVIDEND") return tradeRows(operation);
@@ -117,5 +120,5 @@ Withholding Tax,Header,Currency,Date,Description,Amount,Code
 Financial Instrument Information,Header,Asset Category,Symbol,Description,Conid,Security ID`,
   rowsOf,
   actionsOf: actionRows,
-  tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX", "TRANSACTION_TAX"],
+  tells: ["SPLIT", "BONUS", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX", "TRANSACTION_TAX"],
 };

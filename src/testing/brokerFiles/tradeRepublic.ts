@@ -46,8 +46,9 @@ function tradeRepublicRow(operation: Booked): string[] {
     return row(["CASH", type], ["", "", (amountEur + taxEur).toFixed(2), "", tax]);
   }
   if (operation.type === "SPLIT") {
+    const kind = operation.isBonus ? "BONUS_ISSUE" : type;
     const added = sharesAdded(operation, "tradeRepublic");
-    return added === 0 ? [] : row(["CORPORATE_ACTION", type], [added.toFixed(10), "", "", ""]);
+    return added === 0 ? [] : row(["CORPORATE_ACTION", kind], [added.toFixed(10), "", "", ""]);
   }
   const { quantity, priceEur, feeEur } = operation;
   const sign = type === "BUY" ? 1 : -1;
@@ -92,5 +93,5 @@ export const tradeRepublic: BrokerForm = {
   rowsOf: tradeRepublicRow,
   movesOf: tradeRepublicArrival,
   actionsOf: tradeRepublicAction,
-  tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
+  tells: ["SPLIT", "BONUS", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
 };

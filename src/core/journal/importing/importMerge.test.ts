@@ -82,7 +82,12 @@ describe("operations that no order has made, all under one number", () => {
     });
   const first = paidIn(1000, DAY);
   const typed = cash("CASH_DEPOSIT", 1000, { accountId: first.accountId, date: DAY });
-  const takeover = { choice: "typed" as const, twice: [{ typed, row: first }], deposits: [] };
+  const takeover = {
+    choice: "typed" as const,
+    twice: [{ typed, row: first }],
+    deposits: [],
+    left: [],
+  };
   const [second, third] = [paidIn(700, "2026-04-05"), paidIn(300, "2026-05-05")];
   const noted = { ...first, notes: "prime", userEdited: true };
   const all = [first, { ...second, id: `${first.id}#dup2` }, { ...third, id: `${first.id}#dup3` }];

@@ -22,7 +22,7 @@ import {
   isWithinHalfADay,
   RowIndex,
 } from "./importedRows";
-import { ofWholeFile, withKnownDetails } from "./knownDetails";
+import { ofWholeFile, withKnownDetails, withTaxOf } from "./knownDetails";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakenBack } from "./rowsTakenBack";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -240,9 +240,10 @@ export function mergeImportedTransactions(
   { decision, deleted = new Map(), withdrawn = [], marketSymbols }: ImportedFile = {},
 ): MergedJournal {
   const incoming = withRanks(rows);
-  const { takeOver, isTyped, removedIds } = createTakeover(journal, decision);
+  const { takeOver, isTyped, removedIds, left } = createTakeover(journal, decision);
   const merged = new Map(journal);
   for (const id of removedIds) merged.delete(id);
+  for (const entry of left) merged.set(entry.id, entry);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
   for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
@@ -265,7 +266,7 @@ export function mergeImportedTransactions(
     }
     if (stored) knownCount += 1;
     if (stored?.userEdited) {
-      merged.set(stored.id, ofWholeFile(stored, entry));
+      merged.set(stored.id, withTaxOf(entry, ofWholeFile(stored, entry)));
       preservedIds.push(stored.id);
       continue;
     }
@@ -274,7 +275,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = stored ? withKnownDetails(entry, stored, formerAmounts) : takeOver(entry);
+    const told = takeOver(stored ? withKnownDetails(entry, stored, formerAmounts) : entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const row = id === told.id ? told : { ...told, id };

@@ -39,8 +39,8 @@ function withTaxesOf(
   return { ...dividend, withholdingTaxEur, amountEur };
 }
 
-/** Some brokers have a short file and a detailed one: what only the latter tells stays. */
-function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
+/** What was withheld of a dividend that another file, or the user, has told after tax. */
+export function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   if (isDividend(row) && isDividend(known) && row.untoldTax === "amount") {
     const { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal } = known;
     const details = { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal };
@@ -49,6 +49,12 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
     const { untoldTax: _, ...dividend } = row;
     return { ...dividend, ...Object.fromEntries(told) };
   }
+  return row;
+}
+
+/** Some brokers have a short file and a detailed one: what only the latter tells stays. */
+function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
+  if (isDividend(row)) return withTaxOf(known, row);
   if (!isTrade(row) || !isTrade(known) || !known.executionDate || row.executionDate) return row;
   const { executionDate, feeEur } = known;
   return { ...row, executionDate, ...(feeEur !== undefined && { feeEur }) };
@@ -61,8 +67,9 @@ export function withKnownDetails(
   formerAmounts: ImportedRow["formerAmounts"] = [],
 ): ToldEntry {
   const entry = withTaxesOf(known, ofWholeFile(imported, known), formerAmounts);
-  const { onTopOf } = known;
-  const row = withDetailsOf(known, withNamesOf(onTopOf ? { ...entry, onTopOf } : entry, known));
+  const { onTopOf, asRead } = known;
+  const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
+  const row = withDetailsOf(known, withNamesOf(counted, known));
   if (isMerger(known) && isMerger(row))
     return known.quantity === undefined
       ? row

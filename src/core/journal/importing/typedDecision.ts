@@ -21,9 +21,11 @@ export interface TypedDecision {
   twice: TypedTwice[];
   /** Entered with these purchases to pay for them, where the file tells the real deposits. */
   deposits: ToldEntry[];
+  /** What no row tells yet of an entry that is told in part. */
+  left: ToldEntry[];
 }
 
-const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [] };
+const NOTHING_TYPED: TypedDecision = { choice: "both", twice: [], deposits: [], left: [] };
 
 /** What the broker's row says of itself, and the user can't have typed. */
 const OF_THE_BROKER = [
@@ -60,6 +62,10 @@ const OF_THE_BROKERS_ACTION = [
   "brokerCorporateActionId",
 ];
 
+/** The figures of a sale say nothing of a merger: the row's count there, whatever the user chooses. */
+export const canKeepFigures = (typed: ToldEntry, row: ToldEntry) =>
+  (typed.type === row.type && typed.type !== "CORRECTION") || (isSplit(typed) && isSplit(row));
+
 /** Many a broker tells a split without its ratio. */
 function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const isLeftOut = isSplit(row) && !hasKnownSize(row);
@@ -75,6 +81,8 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
 
 function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
   if (isSplit(row) || isMerger(row)) return OF_THE_BROKERS_ACTION;
+  // He may have rounded it: a share of which a part were left would never be sold.
+  if (isTrade(row)) return [...OF_THE_BROKER, "quantity"];
   const isNetAlone =
     isDividend(row) &&
     isDividend(typed) &&
@@ -94,6 +102,21 @@ function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
 }
 
 /**
+ * Shares that came have the cost of those that went, by the name of the action that both share. Where the
+ * other side stays as it is, the row takes over that name.
+ */
+function createActionFinder(journal: ReadonlyMap<string, ToldEntry>, removed: ReadonlySet<string>) {
+  const staying = [...journal.values()].filter(({ id }) => !removed.has(id)).filter(isMerger);
+  const names = new Set(staying.map(({ brokerCorporateActionId }) => brokerCorporateActionId));
+  return (row: ToldEntry, typed: ToldEntry): ToldEntry => {
+    if (!isMerger(row) || !isMerger(typed)) return row;
+    const { brokerCorporateActionId } = typed;
+    const isShared = brokerCorporateActionId !== undefined && names.has(brokerCorporateActionId);
+    return isShared ? { ...row, brokerCorporateActionId, userEdited: true } : row;
+  };
+}
+
+/**
  * Makes one entry of what the user typed and of the row that tells it: it stands for the row
  * from then on, as an imported entry does that he has corrected.
  */
@@ -101,12 +124,17 @@ export function createTakeover(
   journal: ReadonlyMap<string, ToldEntry>,
   decision: TypedDecision = NOTHING_TYPED,
 ) {
-  const { choice, twice, deposits } = decision.choice === "both" ? NOTHING_TYPED : decision;
+  const { choice, twice, deposits, left } = decision.choice === "both" ? NOTHING_TYPED : decision;
   const known = twice.filter(({ typed }) => journal.has(typed.id));
   const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
+  const removedIds = [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id);
+  const ofAction = createActionFinder(journal, new Set(removedIds));
   return {
     /** The ids of the entries that the rows replace. */
-    removedIds: [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id),
+    removedIds,
+
+    /** Those that stay in their place. */
+    left,
 
     isTyped: (row: ToldEntry) => typedOf.has(row.id),
 
@@ -114,11 +142,12 @@ export function createTakeover(
       const typed = typedOf.get(row.id);
       if (!typed) return row;
       // It goes on counting as it did, beside the figures that he typed on that day or before.
-      const complete = withTypedRatio(named(row, typed), typed);
+      const complete = withTypedRatio(ofAction(named(row, typed), typed), typed);
       const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
       // What the shares have cost that came without a price he alone knows.
       const isPriceless = isTrade(row) && row.isCostUnknown;
-      if (choice === "typed" || isPriceless) return withTypedFigures(counted, typed);
+      if (canKeepFigures(typed, row) && (choice === "typed" || isPriceless))
+        return withTypedFigures(counted, typed);
       const { notes, answers } = typed;
       if (!notes && !answers) return counted;
       return { ...counted, ...(notes && { notes }), ...(answers && { answers }), userEdited: true };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buy, cash, dividend, sell, split } from "../../../testing/entries";
+import { buy, cash, correct, dividend, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { computeAccountCash, computeNetContributions, replayJournal } from "../engine";
 import type { ToldEntry } from "../records";
@@ -25,6 +25,13 @@ function rowOf(day: string) {
     instrumentName: "TOTALENERGIES",
   };
 }
+/** Shares that a company has taken. */
+const gone = (quantity: number, row: ReturnType<typeof rowOf>): ToldEntry => ({
+  ...row,
+  accountId: ACCOUNT,
+  type: "MERGER",
+  quantity: -quantity,
+});
 const payment = (day: string) => ({ date: `${day}T23:59:38.000Z` });
 const paidIn = (amountEur: number, day: string) => {
   const { id, source, date } = rowOf(day);
@@ -131,12 +138,33 @@ test.each<{
     twice: 0,
     shares: 20,
   },
+  {
+    name: "a takeover typed as the sale that it looks like, before the money is told",
+    typed: [sell(10, 700, typedOn(THU))],
+    file: [buy(10, 500, rowOf(MON)), gone(10, rowOf(TUE))],
+    twice: 1,
+    shares: 0,
+  },
+  {
+    name: "a real sale beside a takeover of as many",
+    typed: [sell(10, 700, typedOn(THU))],
+    file: [buy(20, 1000, rowOf(MON)), gone(10, rowOf(TUE))],
+    twice: 0,
+    shares: 0,
+  },
+  {
+    name: "a correction that is another purchase, of as many at another price",
+    typed: [correct(10, { ...typedOn(TUE), amountEur: -520 })],
+    file: [buy(10, 500, rowOf(TUE))],
+    twice: 0,
+    shares: 20,
+  },
 ])("$name", ({ typed, file, twice, alike = 0, shares }) => {
   const { overlap, merged } = importInto(journalOf(typed), file);
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
   expect(sharesIn(merged)).toBe(shares);
   const again = importInto(merged, file);
-  expect(again.overlap).toEqual({ twice: [], deposits: [], alike: [] });
+  expect(again.overlap).toEqual({ twice: [], deposits: [], left: [], alike: [] });
   expect(again.merged).toEqual(merged);
 });
 

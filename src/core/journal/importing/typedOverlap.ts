@@ -15,7 +15,9 @@ import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
 import type { IsSameSecurity } from "./importedRows";
 import { matchEarlierRows } from "./importMerge";
+import { findOtherForms, isSameMoney, isSameNumber } from "./otherForms";
 import { createTakeover, type TypedDecision, type TypedTwice } from "./typedDecision";
+import { leftOf, partsOf } from "./typedParts";
 
 /** What a broker's file tells of what the user had typed by hand. */
 export interface TypedOverlap extends Omit<TypedDecision, "choice"> {
@@ -28,9 +30,6 @@ type Journal = ReadonlyMap<string, ToldEntry>;
 const DAY_MS = 86_400_000;
 /** Between an operation and the day under which somebody types it. */
 const DAYS_APART = 5;
-/** A price is typed rounded, and an amount with or without its fee. */
-const TOLERANCE = 0.01;
-const QUANTITY_TOLERANCE = 1e-6;
 
 const isCompared = (entry: ToldEntry) =>
   isTrade(entry) || isDividend(entry) || isSplit(entry) || isMerger(entry) || isCashMovement(entry);
@@ -44,21 +43,17 @@ function daysOf({ date, executionDate, valueDate }: ToldEntry): Set<number> {
   return new Set(instants.flatMap((instant) => (instant ? [dayOf(instant)] : [])));
 }
 
-function isClose(a: number, b: number): boolean {
-  return Math.abs(a - b) <= TOLERANCE * Math.max(Math.abs(a), Math.abs(b));
-}
-
 function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
   if (isTrade(typed) && isTrade(row)) {
     const isSameCurrency = typed.deviseInstrument === row.deviseInstrument;
     return (
-      Math.abs(typed.quantity - row.quantity) < QUANTITY_TOLERANCE &&
+      isSameNumber(typed.quantity, row.quantity) &&
       (row.isReceived ||
-        (isSameCurrency && isClose(typed.priceLocal, row.priceLocal)) ||
-        isClose(typed.amountEur, row.amountEur))
+        (isSameCurrency && isSameMoney(typed.priceLocal, row.priceLocal)) ||
+        isSameMoney(typed.amountEur, row.amountEur))
     );
   }
-  if (isDividend(typed) && isDividend(row)) return isClose(typed.amountEur, row.amountEur);
+  if (isDividend(typed) && isDividend(row)) return isSameMoney(typed.amountEur, row.amountEur);
   if (isSplit(typed) && isSplit(row)) {
     const [ours, theirs] = [typed.ratio, row.ratio];
     return !ours || !theirs || ours.from * theirs.to === ours.to * theirs.from;
@@ -70,6 +65,9 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
   }
   return centsOf(typed) === centsOf(row);
 }
+
+/** A savings plan buys for a round sum, some days after it was paid: no two purchases are of so many shares. */
+const isOfSavings = (row: ToldEntry) => isTrade(row) && !Number.isInteger(row.quantity);
 
 type Sameness = "certain" | "unknown" | "none";
 
@@ -89,8 +87,8 @@ interface Likeness extends TypedTwice {
 
 /** Nothing for two operations that have too little in common. */
 function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Likeness | undefined {
-  const isSameDay = daysOf(row).has(dayOf(typed.date));
   const isSameAmount = hasSameFigures(typed, row);
+  const isSameDay = daysOf(row).has(dayOf(typed.date)) || (isSameAmount && isOfSavings(row));
   if (!isSameDay && !isSameAmount) return undefined;
   const sameness = samenessOf(typed, row, isSame);
   if (sameness === "none") return undefined;
@@ -102,7 +100,8 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
   const isBookingDay = dayOf(row.date) === dayOf(typed.date);
-  const doubt = (isBookingDay ? 0 : 2) + gap;
+  const apart = Math.abs(dayOf(row.date) - dayOf(typed.date));
+  const doubt = (isBookingDay ? 0 : 1 + apart) + gap;
   return { typed, row, isMatch: agreeing === 3, doubt };
 }
 
@@ -162,7 +161,8 @@ function compareAll(
   isSame: IsSameSecurity,
   deleted: ReadonlySet<ToldEntry> = new Set(),
 ): TypedOverlap {
-  const typedEntries = byHand.filter(isCompared);
+  const parts = byHand.flatMap(partsOf);
+  const typedEntries = parts.filter(isCompared);
   const findRows = createRowFinder([...deleted, ...rows].filter(isCompared));
   const likenesses = typedEntries.flatMap((typed) =>
     [...findRows(typed)].flatMap((row) => compare(typed, row, isSame) ?? []),
@@ -176,6 +176,8 @@ function compareAll(
     settled.add(typed).add(row);
     if (!deleted.has(row)) twice.push({ typed, row });
   }
+  const all = { byHand: parts, rows: [...deleted, ...rows], ofBroker, isSame, settled, twice };
+  twice.push(...findOtherForms(all).filter(({ row }) => !deleted.has(row)));
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
   const unmatched = typedEntries.filter((typed) => !settled.has(typed));
   const deposits = findPaymentsOf(twice, unmatched, ofBroker);
@@ -190,11 +192,17 @@ function compareAll(
   return {
     twice,
     deposits,
+    left: leftOf(twice, parts, ofBroker, isSame),
     alike: [...alike].map(([typed, rows]) => ({ typed, rows })),
   };
 }
 
-const isImported = ({ source }: ToldEntry) => source === "broker_import";
+/** A later file may say how many shares went. */
+const isOfUnknownNumber = (entry: ToldEntry) => isMerger(entry) && entry.quantity === undefined;
+
+/** Journals of earlier versions call the broker's what the user has answered of new shares. */
+const isByHand = ({ source, id }: ToldEntry) => source === "manual" || id.endsWith(":came");
+const isImported = (entry: ToldEntry) => entry.source === "broker_import" && !isByHand(entry);
 
 /**
  * Finds what would count twice once the rows of a broker's file are in the journal. Rows that
@@ -208,12 +216,17 @@ export function findTypedOverlap(
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
-  const byHand = known.filter(({ source }) => source === "manual");
-  if (byHand.length === 0) return { twice: [], deposits: [], alike: [] };
+  const byHand = known.filter(isByHand);
+  if (byHand.length === 0) return { twice: [], deposits: [], left: [], alike: [] };
   const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  const rows = incoming.filter((row) => !earlier.has(row));
-  const ofBroker = [...known.filter(isImported), ...incoming];
+  const rows = incoming.filter((row) => {
+    const stored = earlier.get(row);
+    return !stored || (isOfUnknownNumber(stored) && !isOfUnknownNumber(row));
+  });
+  // Each row once: shares that two files tell would look like enough for two sales.
+  const replaced = new Set(rows.map((row) => earlier.get(row)));
+  const ofBroker = [...known.filter((one) => isImported(one) && !replaced.has(one)), ...rows];
   const gone = new Set(deleted.values());
   const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);
   return compareAll(byHand, rows, ofBroker, isSame, gone);
@@ -223,6 +236,25 @@ export function findTypedOverlap(
 interface NamedJournal {
   transactions: Journal;
   marketSymbols: MarketSymbols;
+}
+
+/**
+ * The rows of brokers that tell already what the user is about to enter. Splits are none of them: whoever
+ * tells one, it counts once.
+ */
+export function findToldAlready(
+  entered: readonly ToldEntry[],
+  { transactions, marketSymbols }: NamedJournal,
+): ToldEntry[] {
+  const accounts = new Set(entered.map(({ accountId }) => accountId));
+  const ofBroker = [...transactions.values()].filter(
+    (entry) => isImported(entry) && accounts.has(entry.accountId),
+  );
+  const byHand = entered.filter((entry) => !isSplit(entry));
+  // This is asked with each key that he presses, and names take their time.
+  if (compareAll(byHand, ofBroker, [], () => true).twice.length === 0) return [];
+  const isSame = sameSecurities([...ofBroker, ...byHand], marketSymbols);
+  return compareAll(byHand, ofBroker, ofBroker, isSame).twice.map(({ row }) => row);
 }
 
 /** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
@@ -243,7 +275,7 @@ function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]
  */
 export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
   const entries = [...transactions.values()];
-  const byHand = entries.filter(({ source }) => source === "manual");
+  const byHand = entries.filter(isByHand);
   const ofBroker = entries.filter(isImported);
   const rows = rowsOfDays(byHand, ofBroker);
   // The names of a long journal take their time: few operations are so much alike that they matter.
@@ -257,9 +289,13 @@ export function withTypedOnce(before: NamedJournal, { transactions, marketSymbol
   };
   const overlap = compareAll(byHand, rows, ofBroker, isNews);
   if (overlap.twice.length === 0) return transactions;
-  const { takeOver, removedIds } = createTakeover(transactions, { ...overlap, choice: "typed" });
+  const { takeOver, removedIds, left } = createTakeover(transactions, {
+    ...overlap,
+    choice: "typed",
+  });
   const once = new Map(transactions);
   for (const { row } of overlap.twice) once.set(row.id, takeOver(row));
   for (const id of removedIds) once.delete(id);
+  for (const entry of left) once.set(entry.id, entry);
   return once;
 }

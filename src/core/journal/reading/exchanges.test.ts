@@ -111,6 +111,21 @@ test("shares that became others go on with their cost, through all that follows"
   );
 });
 
+test("money for a fraction isn't that of a takeover some weeks later", () => {
+  const takeover = { ...on("2025-08-05"), brokerCorporateActionId: undefined } as never;
+  expectInAnyOrder(
+    [
+      bought,
+      moved(-10, OLD, { valueEur: 900 }),
+      moved(3, OLD, { valueEur: 900 }),
+      money(100, OLD),
+      moved(-3, OLD, takeover),
+      money(4000, OLD, "2025-08-05"),
+    ],
+    { shares: [], gains: [-271.2, 659.2] },
+  );
+});
+
 test("a currency goes along, too", () => {
   const dollars = { deviseInstrument: "USD", fxRate: 0.8 };
   const journal = readTold([

@@ -1,8 +1,8 @@
 import { sum } from "../../format/numbers";
 import { AverageBook, bookEntry, FifoBook } from "../costBooks";
 import type { SecurityEntry } from "../families";
-import { entriesToPlay, SHARE_TOLERANCE } from "../order";
-import type { CarriedCost, Doubt, MergerEntry, TradeEntry } from "../records";
+import { compareEntries, entriesToPlay, SHARE_TOLERANCE } from "../order";
+import type { CarriedCost, Doubt, JournalEntry, MergerEntry, TradeEntry } from "../records";
 import type { Exchange, ToldMerger } from "./findExchanges";
 import type { ToldSecurity } from "./securityNames";
 import { isToldByBroker } from "./told";
@@ -20,22 +20,21 @@ export interface HeldBefore {
   isCostUnknown: boolean;
 }
 
-const isSplitOfOne = ({ went, came }: Exchange) =>
-  came?.ticker === went.ticker && went.entry.quantity !== undefined;
+const isSplitOfOne = ({ went, came }: Exchange) => came?.ticker === went.ticker;
 
 /** The entry that stands for the exchange where the shares went. */
 export const entryOf = (exchange: Exchange) =>
   (isSplitOfOne(exchange) && exchange.came ? exchange.came : exchange.went).entry;
 
 /** Plays what a security's entries mean until the shares go. */
-export function heldBefore(
-  { id, quantity: change }: { id: string; quantity?: number },
-  entries: readonly SecurityEntry[],
-): HeldBefore {
+export function heldBefore(own: JournalEntry, entries: readonly SecurityEntry[]): HeldBefore {
+  const { id, quantity: change }: { id: string; quantity?: number } = own;
   const average = new AverageBook();
   const lots = new FifoBook();
+  // Where another entry tells it too, it isn't among them.
+  const isRead = entries.some((entry) => entry.id === id);
   for (const entry of entriesToPlay(entries)) {
-    if (entry.id === id) break;
+    if (isRead ? entry.id === id : compareEntries(entry, own) > 0) break;
     bookEntry(average, entry);
     bookEntry(lots, entry);
   }
@@ -152,7 +151,9 @@ function readArrival(
 /** One security before and after: its shares were counted anew. */
 function splitOf(exchange: Exchange, came: ToldMerger, held: HeldBefore | undefined) {
   const { entry } = exchange.went;
-  const from = -(entry.quantity ?? 0);
+  const { quantity = 0 } = came;
+  // Who enters it as a merger says that all went.
+  const from = entry.quantity === undefined ? held?.quantity || quantity : -entry.quantity;
   const untoldShares = from - (held?.quantity ?? from);
   return (to: number): ToldSecurity => {
     const { quantity: _, valueEur: __, successorTicker: ___, ...row } = came;

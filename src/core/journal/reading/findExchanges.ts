@@ -1,7 +1,7 @@
 import { groupBy } from "../../format/groupBy";
 import { isMerger } from "../families";
 import { compareInstants } from "../order";
-import type { MergerEntry } from "../records";
+import type { JournalEntry, MergerEntry } from "../records";
 import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
 import { dayOfEntry, tellerOf } from "./told";
@@ -34,9 +34,9 @@ export interface Exchanges {
 
 const DAY_MS = 86_400_000;
 /** A company may pay months after it has taken the shares. */
-const LONGEST_WAIT_DAYS = 120;
+export const LONGEST_WAIT_DAYS = 120;
 
-const daysApart = (one: ToldSecurity, other: ToldSecurity) =>
+export const daysApart = (one: JournalEntry, other: JournalEntry) =>
   Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) / DAY_MS;
 
 const centsOf = ({ amountEur = 0 }: MergerEntry) => Math.round(amountEur * 100);
@@ -79,11 +79,14 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
     all.findLast(({ went }) => {
       if (went.ticker !== ticker) return false;
       const days = daysApart(went.entry, entry);
-      return days <= 14 || (days <= LONGEST_WAIT_DAYS && !isBoughtBetween(went, entry));
+      if (days <= 14) return true;
+      const isLater = dayOfEntry(entry) > dayOfEntry(went.entry);
+      return isLater && days <= LONGEST_WAIT_DAYS && !isBoughtBetween(went, entry);
     });
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {
     const { entry } = side;
+    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
     const known = ofNumber(side) ? undefined : earlierOf(side);
     if (known) {
       const isTold = [known.went.entry, ...known.money].some(
@@ -92,15 +95,17 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
       const isNews = centsOf(entry) !== 0 && !isTold;
       readings.set(entry, isNews ? [{ ...entry, quantity: 0 }] : []);
       if (isNews) known.money.push(entry);
+      if (came && known.came) readings.set(came.entry, []);
+      known.came ??= came;
       continue;
     }
-    const came = comingBy.get(entry.brokerCorporateActionId)?.shift();
     all.push({ went: side, came, money: [] });
   }
 
   for (const { entry, ticker } of money) {
+    const { brokerCorporateActionId: action } = entry;
     const isOfOther = ({ went }: Exchange) =>
-      Number(went.entry.brokerCorporateActionId !== entry.brokerCorporateActionId);
+      Number(action !== undefined && went.entry.brokerCorporateActionId !== action);
     const [nearest] = all
       .filter((one) => one.went.ticker === ticker || one.came?.ticker === ticker)
       .filter((one) => daysApart(one.went.entry, entry) <= LONGEST_WAIT_DAYS)

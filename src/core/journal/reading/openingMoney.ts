@@ -45,6 +45,12 @@ const linesOf = ({ opening }: Transaction, typed: TypedAccount) =>
 const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) =>
   linesOf(shares, typed).some(({ line, since }) => payment.line === line && payment.day === since);
 
+/** Among typed shares are some that it paid for: no file tells them. */
+const isPartOf =
+  ({ opening }: Transaction) =>
+  ({ day, line }: PaidIn) =>
+    line !== undefined && opening?.lines?.includes(line) && opening.added?.days.includes(day);
+
 /** The cash that there was before all that is told, where so much was left on a day. */
 function cashBefore(
   { accountId, told, deleted, days, typed }: OpenedAccount,
@@ -98,7 +104,9 @@ function paidInBefore(
   // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
   const stillPaidIn = (payment: PaidIn) => {
     if (!isDayTold(days, payment.day)) return payment.eur;
-    const lacking = shares.filter((entry) => paidFor(entry, typed)(payment));
+    const lacking = shares.filter(
+      (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
+    );
     // What had been paid in before may have paid for a part of them.
     return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
   };

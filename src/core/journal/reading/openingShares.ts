@@ -5,6 +5,7 @@ import { changesShares, isCorrection, isEmptying, isTrade, type SecurityEntry } 
 import { SHARE_TOLERANCE } from "../order";
 import type { Shares, TradeEntry } from "../records";
 import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
+import type { LaterShares } from "./addedShares";
 import { dayOfEntry, isToldByBroker, partOfTyped } from "./told";
 import type { TypedShares } from "./typedAccount";
 
@@ -104,6 +105,8 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
   const { isin, name, devise, fxRate, boughtOn } = line;
   const { day, typedOn } = daysOf(lines);
   const added = lines.flatMap((one) => one.added);
+  // Who corrects the sum corrects the first line, and the others then hold none.
+  const payments = line.added.filter(({ isLine }) => !isLine);
   const base = {
     ...place,
     source: "manual" as const,
@@ -119,8 +122,9 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
     ...(heldOn !== typedOn && { heldOn }),
     ...(added.length > 0 && {
       added: {
-        quantity: sum(added.map((one) => one.quantity)),
-        costEur: sum(added.map((one) => one.costEur)),
+        quantity: sum(payments.map((one) => one.quantity)),
+        costEur: sum(payments.map((one) => one.costEur)),
+        days: added.map((one) => one.day),
       },
     }),
   });
@@ -159,6 +163,15 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
       };
     },
   };
+}
+
+/** Shares that were added to typed ones, each on its day. */
+export function laterPurchases(later: readonly LaterShares[], place: Place): SecurityEntry[] {
+  return later.map(({ line, day, isLine, ...shares }, index) => {
+    const { came } = createEntries([{ ...line, added: [], isCostUnknown: false }], place);
+    const purchase = came(`${day}T23:59:39.000Z`, shares, { kind: `added-${index}` });
+    return { ...purchase, opening: { day, lines: [line.line], ...(!isLine && { isAdded: true }) } };
+  });
 }
 
 /** The shares of one security that were there before what is told of it. */

@@ -3,16 +3,18 @@ import { isSameList } from "../../format/sameList";
 import { isIsin } from "../../reference/tickerKinds";
 import { changesShares, type SecurityEntry } from "../families";
 import type { ToldEntry, Transaction } from "../records";
+import { settleAdded } from "./addedShares";
 import { findCancelled } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
-import { openingShares } from "./openingShares";
+import { laterPurchases, openingShares } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
-import type { Security } from "./securityNames";
+import type { Security, ToldSecurity } from "./securityNames";
+import { readSharesOfSplits } from "./sharesOfSplits";
 import { withTaxHeldBack } from "./taxHeldBack";
-import { type DaysTold, dayOfEntry, isToldByBroker, reaches } from "./told";
-import { sharesWithoutTold, type TypedShares } from "./typedAccount";
+import { type DaysTold, dayOfEntry, reaches } from "./told";
+import type { TypedShares } from "./typedAccount";
 
 const renamed = new WeakMap<SecurityEntry, SecurityEntry>();
 
@@ -29,6 +31,18 @@ function underTicker(entry: SecurityEntry, ticker: string): SecurityEntry {
 
 /** By what was told: what it means, or nothing for what another entry tells too. */
 type Meanings = ReadonlyMap<ToldEntry, Transaction | undefined>;
+
+type Meant = readonly [entry: ToldEntry, meaning: ToldSecurity];
+
+/** One step further: without those that another entry tells. */
+const readAs = (
+  all: readonly Meant[],
+  meanings: ReadonlyMap<ToldSecurity, ToldSecurity | undefined>,
+): Meant[] =>
+  all.flatMap(([entry, before]): Meant[] => {
+    const meaning = meanings.has(before) ? meanings.get(before) : before;
+    return meaning ? [[entry, meaning]] : [];
+  });
 
 /**
  * Shares were typed months after the last file. Some may have been bought in between: then those that
@@ -66,17 +80,24 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
   const once = withoutRepeats(told);
   const cancelled = new Set(findCancelled(once).flat());
   const counted = cancelled.size > 0 ? once.filter((entry) => !cancelled.has(entry)) : once;
-  const splits = readRepeatedSplits(counted);
-  const meant = counted.flatMap((entry): [ToldEntry, SecurityEntry][] => {
-    const meaning = splits.has(entry) ? splits.get(entry) : entry;
-    return meaning ? [[entry, underTicker(withTaxHeldBack(meaning), ticker)]] : [];
-  });
+  const splitsOnce = readAs(
+    counted.map((entry) => [entry, entry]),
+    readRepeatedSplits(counted),
+  );
+  const sharesOnce = readAs(splitsOnce, readSharesOfSplits(splitsOnce.map(([, entry]) => entry)));
+  const meant = sharesOnce.map(
+    ([entry, meaning]) => [entry, underTicker(withTaxHeldBack(meaning), ticker)] as const,
+  );
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
   const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
-  const opened = isCounted ? openingShares(typed, entries.map(asKnown), place) : [];
-  const opening = isReached ? opened : withDoubtOfCost(opened, typed, entries);
+  const { lines, later } = settleAdded(typed, entries);
+  const opened = isCounted ? openingShares(lines, entries.map(asKnown), place) : [];
+  const opening = [
+    ...(isReached ? opened : withDoubtOfCost(opened, lines, entries)),
+    ...laterPurchases(later, place),
+  ];
   const moves = readMoves([...opening, ...entries]);
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   for (const entry of told) {
@@ -95,10 +116,7 @@ export function readSecurities(
   last: readonly ReadSecurity[] = [],
 ): ReadSecurity[] {
   const byTicker = new Map(last.map((one) => [one.security.ticker, one]));
-  return securities.map((found) => {
-    const isOfBroker = found.told.some(isToldByBroker);
-    const typed = found.typed.map((line) => (isOfBroker ? sharesWithoutTold(line, days) : line));
-    const security = { ...found, typed };
+  return securities.map((security) => {
     const day = latestDay(security.typed.map((line) => line.day));
     const isReached = day !== undefined && reaches(days, day);
     const known = byTicker.get(security.ticker);

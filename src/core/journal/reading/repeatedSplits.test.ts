@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buy, split } from "../../../testing/entries";
+import { buy, correct, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { positionFromJournal } from "../engine";
 import type { SplitEntry, ToldEntry } from "../records";
@@ -43,6 +43,26 @@ test.each<[string, ToldEntry[], number]>([
     "a spin-off isn't a split that another broker tells",
     [split(1, 1, by("a", MON)), split(undefined, undefined, by("b", TUE, { addedShares: 10 }))],
     20,
+  ],
+  [
+    "the new ones entered as a purchase at no cost come once",
+    [split(1, 2, by("a", MON)), buy(10, 0, { date: `${TUE}T23:59:39.000Z` })],
+    20,
+  ],
+  [
+    "the broker has counted those of a bonus issue",
+    [split(10, 13, { date: `${TUE}T23:59:39.000Z` }), correct(3, by("a", MON) as object)],
+    13,
+  ],
+  [
+    "fewer than the split brings are another gift",
+    [split(1, 2, by("a", MON)), buy(1, 0, { date: `${TUE}T23:59:39.000Z` })],
+    21,
+  ],
+  [
+    "those that went to another broker aren't the split's",
+    [split(2, 1, by("a", MON)), correct(-3, { date: `${TUE}T23:59:39.000Z` })],
+    2,
   ],
 ])("10 shares: %s", (_name, splits, shares) => {
   const told = [buy(10, 500, { date: "2025-01-02T09:30:00.000Z" }), ...splits];

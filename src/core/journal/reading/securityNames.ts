@@ -51,7 +51,9 @@ class NameInUse implements SecurityName {
   }
 
   get isUsers(): boolean {
-    return this.typed.length > 0 || this.told.some(({ source }) => source === "manual");
+    const isNamedByUser = ({ source, asRead }: SecurityEntry) =>
+      source === "manual" || asRead?.ticker !== undefined;
+    return this.typed.length > 0 || this.told.some(isNamedByUser);
   }
 
   /** Few are asked for theirs: only a security that is called in several ways may have changed. */

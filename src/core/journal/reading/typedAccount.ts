@@ -1,10 +1,11 @@
 import type { SecurityName } from "../../reference/securities";
 import type { Shares } from "../records";
-import { type DaysTold, isDayTold } from "./told";
 
 export interface AddedShares extends Shares {
   /** "YYYY-MM-DD" */
   day: string;
+  /** They are all that their line holds, beside another line of the same security. */
+  isLine?: true;
 }
 
 /** What was paid in for a line of the portfolio. */
@@ -62,28 +63,4 @@ export interface TypedAccount {
   contributions?: TypedAmount | undefined;
   /** What came after these, or beside the journal where he typed none. */
   paidIn?: readonly PaidIn[] | undefined;
-}
-
-/*
- * What came on top of a typed figure has a day of its own. A broker who tells all of that day tells
- * it too: then the figure counts without it.
- */
-
-const reduced = new WeakMap<TypedShares, TypedShares>();
-
-/** The same answer for the same line and days. */
-export function sharesWithoutTold(line: TypedShares, days: DaysTold): TypedShares {
-  const added = line.added.filter(({ day }) => !isDayTold(days, day));
-  if (added.length === line.added.length) return line;
-  const known = reduced.get(line);
-  if (known?.added.length === added.length) return known;
-  const told = line.added.filter((one) => !added.includes(one));
-  const without = {
-    ...line,
-    added,
-    quantity: line.quantity - told.reduce((sum, { quantity }) => sum + quantity, 0),
-    costEur: line.costEur - told.reduce((sum, { costEur }) => sum + costEur, 0),
-  };
-  reduced.set(line, without);
-  return without;
 }

@@ -31,13 +31,15 @@ export function withLessPaidIn(
   accountId: string,
   costEur: number,
   lines: readonly string[],
+  /** Where only what came on it never was. */
+  day?: string,
 ): AccountAmounts {
   const state = { accounts, liquidites, apportsNets };
   const account = findAccount(accounts, accountId);
   if (!account) return state;
   const less = (typed: TypedAmounts) => {
-    const isOfLines = ({ ligne }: AddedContribution) =>
-      ligne !== undefined && lines.includes(ligne);
+    const isOfLines = ({ ligne, date }: AddedContribution) =>
+      ligne !== undefined && lines.includes(ligne) && (day === undefined || date === day);
     const ofLines = typed.apportsAjoutes?.filter(isOfLines) ?? [];
     // Money that had bought nothing until then was paid in all the same.
     const heldEur = ofLines.reduce((sum, { alreadyPaidEur = 0 }) => sum + alreadyPaidEur, 0);

@@ -239,6 +239,7 @@ function demoPortfolio(): Partial<PortfolioState> {
     customSectors: [],
     tickerSectors: {},
     marketSymbols: {},
+    priceSymbols: {},
     marketKinds: {},
     ...demoQuotes(),
     titulaires: defaultTitulaires(),

@@ -15,6 +15,7 @@ export interface PreDemoSnapshot {
   customSectors: unknown[];
   tickerSectors?: Record<string, string>;
   marketSymbols?: Record<string, string>;
+  priceSymbols?: Record<string, string>;
   marketKinds?: Record<string, string>;
   quotes?: Record<string, Quote>;
   fxRates?: FxRates | null;

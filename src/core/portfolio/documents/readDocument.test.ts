@@ -32,6 +32,7 @@ function document(fields: Record<string, unknown> = {}) {
     customSectors: [],
     tickerSectors: {},
     marketSymbols: { FR0000120271: "TTE.PA" },
+    priceSymbols: { "IWDA.AS": "EUNL.DE" },
     marketKinds: { FR0000120271: "EQUITY" },
     isDemoMode: false,
     ...fields,

@@ -162,6 +162,7 @@ export function storedPortfolio(state: PortfolioDocument) {
     apportsNets,
     tickerSectors,
     marketSymbols: state.marketSymbols,
+    priceSymbols: state.priceSymbols,
     marketKinds: state.marketKinds,
     isDemoMode,
     positions: [...state.positions, ...(unreadable.positions ?? [])],
@@ -212,6 +213,7 @@ export function readPortfolio(stored: unknown): ReadPortfolio {
       customSectors: sectors.records,
       tickerSectors,
       marketSymbols: textsOf(stored.marketSymbols),
+      priceSymbols: textsOf(stored.priceSymbols),
       marketKinds: textsOf(stored.marketKinds),
       isDemoMode: stored.isDemoMode === true,
       unreadable: {

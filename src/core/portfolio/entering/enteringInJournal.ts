@@ -13,6 +13,7 @@ import type { Typed } from "../facts";
 import { readJournal } from "../holdings/readJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
+import { withToldSecurity } from "../securities/isinOfCorrected";
 import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
 
 /** What foreign shares have cost in EUR is asked for before their account's journal counts them. */
@@ -54,9 +55,15 @@ function withNamedEntries(
  * Enters what the user tells, or new versions of entries that the journal has. What he corrects of
  * his own figures changes these.
  */
-export async function enteringInJournal(
-  entries: readonly JournalEntry[],
-): Promise<DocumentChange[]> {
+export async function enteringInJournal(given: readonly JournalEntry[]): Promise<DocumentChange[]> {
+  const told = transactionStore.getState();
+  const entries = await Promise.all(
+    given.map((entry) =>
+      withToldSecurity(entry, told.transactions.get(entry.id), () =>
+        readJournal(told, portfolioStore.getState()),
+      ),
+    ),
+  );
   const entering = changingAll(
     [transactionStore.document, portfolioStore.document],
     (told, portfolio) => {

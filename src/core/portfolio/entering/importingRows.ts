@@ -15,7 +15,7 @@ import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
 import { changeWithAnswer } from "../../storage/changeTogether";
 import type { Typed } from "../facts";
-import { linesToldByJournal, sharesBesideFiles } from "../holdings/linesInJournal";
+import { linesToldByJournal, sharesBesideFiles, tradeInUnknown } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { datedFigures, type RowsBesideFigures, rowsBesideFigures } from "./datedFigures";
@@ -77,8 +77,12 @@ export function withImportedRows(
   const before = { transactions: new Map([...transactions, ...formerRows]), marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
   const toldWithDeleted = [...merged.values(), ...told];
+  // A file that begins later needn't tell of all shares.
+  const mayLack =
+    news.some((row) => figures.some(({ day }) => dayOfEntry(row) <= day)) ||
+    tradeInUnknown(news, accountId, positions, transactions.values(), marketSymbols);
   const besideFiles =
-    figures.length > 0
+    figures.length > 0 && mayLack
       ? sharesBesideFiles(accountId, positions, toldWithDeleted, marketSymbols)
       : [];
   const isTwice = choices.typed === "both" && overlap.twice.length > 0;

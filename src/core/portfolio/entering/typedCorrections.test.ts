@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
 import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash, sell, split } from "../../../testing/entries";
@@ -14,6 +14,7 @@ import { deriveAccountsFromJournal } from "../accounts/derivedAccounts";
 import { currentEntries } from "../journal";
 import { withSaid } from "../lines/saidOfLine";
 import { portfolioStore } from "../portfolioStore";
+import type { Position } from "../records";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
 
 const TYPED_ON = "2025-01-10";
@@ -41,6 +42,14 @@ const shown = (accountId: string, type: Transaction["type"]) => {
     (one) => one.opening && one.accountId === accountId && one.type === type,
   );
   if (!entry) throw new Error(`no ${type}`);
+  return entry;
+};
+const ADDED_ON = "2025-02-03";
+const addedLater = () => {
+  const entry = currentEntries().find(
+    ({ type, opening }) => type === "BUY" && opening?.day === ADDED_ON,
+  );
+  if (!entry) throw new Error("nothing added");
   return entry;
 };
 const change = async (entry: Transaction, changes: Partial<JournalEntry>) =>
@@ -182,6 +191,83 @@ test("a purchase that was added to typed shares is a part of their opening until
   await transactionStore.getState().bulkAddFromImport([told]);
   expect(shown("a", "BUY")).toMatchObject({ quantity: 18, amountEur: expect.closeTo(-680) });
 });
+
+const AFTER_SALE: [string, () => Promise<unknown>, [number[], number[]]][] = [
+  [
+    "nothing",
+    async () => {},
+    [
+      [12, 102.5],
+      [3, 50],
+    ],
+  ],
+  [
+    "more",
+    () => change(addedLater(), { quantity: 9, amountEur: -1260 }),
+    [
+      [14, 107.8571],
+      [3, 50],
+    ],
+  ],
+  [
+    "deleted",
+    () => changeTogether(leavingJournal(addedLater().id)),
+    [
+      [5, 50],
+      [3, 50],
+    ],
+  ],
+  [
+    "moved",
+    () => change(addedLater(), { accountId: "b" }),
+    [
+      [5, 50],
+      [10, 113],
+    ],
+  ],
+  [
+    "the others moved",
+    () => change(shown("a", "BUY"), { accountId: "b" }),
+    [
+      [7, 140],
+      [13, 50],
+    ],
+  ],
+];
+
+/** As more of the line's shares, or under a line of their own. */
+const addSeven: [string, (line: Position) => Position[]][] = [
+  [
+    "to the line",
+    (line) => [withSaid(line, { date: ADDED_ON, montant: 980, parts: 7, prixPart: 140 })],
+  ],
+  [
+    "beside it",
+    (line) => [line, { ...line, id: "later", quantite: 7, prixRevient: 140, asOf: ADDED_ON }],
+  ],
+];
+
+describe.each(addSeven)(
+  "shares added %s after a sale have an entry of their own",
+  (_place, add) => {
+    test.each(AFTER_SALE)("%s", async (_name, correct, expected) => {
+      const [line, ...others] = portfolioStore.getState().positions;
+      if (!line) throw new Error("no line");
+      portfolioStore.setState({ positions: [...add(line), ...others] });
+      const sale = sell(5, 300, {
+        accountId: "a",
+        source: "broker_import",
+        date: "2025-01-20T10:00:00.000Z",
+      });
+      await transactionStore.getState().bulkAddFromImport([sale]);
+      await correct();
+      const held = deriveEffectivePositions(currentHoldings());
+      expect(held.map(({ quantite, prixRevient }) => [quantite, prixRevient])).toEqual(
+        expected.map((figures) => figures.map((figure) => expect.closeTo(figure))),
+      );
+    });
+  },
+);
 
 test("several lines of one security are corrected as the one entry that they show", async () => {
   const [line] = portfolioStore.getState().positions;

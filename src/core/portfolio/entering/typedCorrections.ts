@@ -7,8 +7,14 @@ import type { JournalEntry, Shares, TradeEntry, Transaction } from "../../journa
 import { withTypedAmounts } from "../accounts/changedAccounts";
 import { withLessPaidIn } from "../accounts/contributions";
 import { withoutStoredAmounts } from "../accounts/storedAmounts";
-import { type PositionChanges, positionKey, withChanges } from "../lines/lines";
-import { withMoreShares, withoutShares, withSharesOf } from "../lines/saidOfLine";
+import { hasShares, type PositionChanges, positionKey, withChanges } from "../lines/lines";
+import {
+  withMoreShares,
+  withOtherPurchase,
+  withoutShares,
+  withoutSharesOf,
+  withSharesOf,
+} from "../lines/saidOfLine";
 import type { Position } from "../records";
 import type { PortfolioState } from "../state";
 
@@ -58,8 +64,29 @@ function saidOfOpening(before: TradeEntry, after: TradeEntry): "words" | "cost" 
   return heldOn === day || isLaterPart ? "shares" : "cost";
 }
 
+/** What the user has changed of its entry changes the purchase, of which a file may tell a part. */
+function withCorrectedPurchase(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const costOf = ({ quantity, priceLocal }: TradeEntry) => quantity * priceLocal;
+  return withOtherPurchase(named(line, before, after), before.opening?.day ?? "", {
+    date: dayOfEntry(after),
+    parts: after.quantity - before.quantity,
+    montant: costOf(after) - costOf(before),
+  });
+}
+
 const isAddedTo = ({ quantity, amountEur }: TradeEntry, added: Shares) =>
   quantity > added.quantity && -amountEur >= added.costEur;
+
+/** What the user has changed of what its entry calls the security. */
+function named(line: Position, before: TradeEntry, after: TradeEntry): Position {
+  const { ticker, isin, deviseInstrument } = after;
+  return withChanges(line, {
+    devise: deviseInstrument,
+    ...(ticker !== before.ticker && otherSecurity(after)),
+    ...(isin !== before.isin && { isin }),
+    eurRate: line.eurRate,
+  });
+}
 
 /**
  * The line with its entry as the user has corrected it. Of 10 shares typed on 1 June a file may tell
@@ -67,24 +94,21 @@ const isAddedTo = ({ quantity, amountEur }: TradeEntry, added: Shares) =>
  */
 function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): Position {
   const { day = "", heldOn = day, added = { quantity: 0, costEur: 0 } } = before.opening ?? {};
-  const { ticker, isin, deviseInstrument, quantity, priceLocal, fxRate } = after;
+  const { deviseInstrument, quantity, priceLocal, fxRate } = after;
   const boughtOn = dayOfEntry(after);
-  const named = withChanges(line, {
-    devise: deviseInstrument,
+  const corrected = withChanges(named(line, before, after), {
     ...(boughtOn !== dayOfEntry(before) && { dateAchat: boughtOn }),
-    ...(ticker !== before.ticker && otherSecurity(after)),
-    ...(isin !== before.isin && { isin }),
     eurRate: line.eurRate,
   });
   const said = saidOfOpening(before, after);
-  if (said === "words") return named;
+  if (said === "words") return corrected;
   // What was added since is a part of what the entry shows, unless he says that there was less.
   const isAdded = isAddedTo(after, added);
   const quantite = isAdded ? quantity - added.quantity : quantity;
   const costEur = -after.amountEur - (isAdded ? added.costEur : 0);
   if (said === "cost") {
     const unitEur = costEur / quantite;
-    return { ...named, openingCost: { date: heldOn, typedOn: day, unitEur, fxRate } };
+    return { ...corrected, openingCost: { date: heldOn, typedOn: day, unitEur, fxRate } };
   }
   // The amount in euros is rounded: where it is that of the price, the price says more.
   const isOfPrice = roundCents(quantite * priceLocal * fxRate) === roundCents(costEur);
@@ -96,7 +120,7 @@ function correctedLine(line: Position, before: TradeEntry, after: TradeEntry): P
     ...(deviseInstrument !== "EUR" && { eurRate: fxRate }),
     ...(heldOn !== day && { typedOn: day }),
   };
-  return withSharesOf(named, figures, isAdded ? day : dayKey(new Date()));
+  return withSharesOf(corrected, figures, isAdded ? day : dayKey(new Date()));
 }
 
 /** What was paid in, or the cash, moves by as much as the user has changed its entry. */
@@ -156,6 +180,9 @@ function withCorrectedFigures(
       const more = quantityOf(after) - quantityOf(before);
       return line === first && more !== 0 ? withMoreShares(line, more) : line;
     }
+    if (before.opening?.isAdded) {
+      return line === first ? withCorrectedPurchase(line, before, after) : line;
+    }
     if (line === first) return correctedLine(line, before, after);
     // One of several lines takes all of the shares: the others go on lending their words.
     const isTaken = lines.includes(line) && saidOfOpening(before, after) === "shares";
@@ -169,20 +196,29 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
   const account = findAccount(state.accounts, accountId);
   const isLine = isLineOf(figure);
   const place = { compte: envelopeOfAccountType(account?.type ?? ""), compteId: accountId };
+  const { lines = [], day, isAdded, added } = figure.opening ?? {};
+  const paidIn = withLessPaidIn(state, figure.accountId, -amountOf(figure), lines, isAdded && day);
+  if (isAdded) return { ...withoutFigures(state, figure), ...paidIn };
   const known = new Set(state.positions.map(positionKey));
   return {
     positions: state.positions.flatMap((line) => {
       if (!isLine(line)) return [line];
       const moved = { ...withoutShares(line), ...place };
-      return !line.id && known.has(positionKey(moved)) ? [] : [moved];
+      // What was added since has an entry of its own, and stays.
+      const rest = withoutSharesOf(line, day ?? "", added?.days);
+      const left = hasShares(rest) ? [rest] : [];
+      return !line.id && known.has(positionKey(moved)) ? left : [...left, moved];
     }),
-    ...withLessPaidIn(state, figure.accountId, -amountOf(figure), figure.opening?.lines ?? []),
+    ...paidIn,
   };
 }
 
 /** Shares go with their line; an amount of the account becomes less by what its entry tells. */
 export function withoutFigures(state: Figures, figure: Transaction): Partial<Figures> {
   const isLine = isLineOf(figure);
+  if (figure.type === "BUY" && figure.opening?.isAdded) {
+    return withCorrectedFigures(state, figure, { ...figure, quantity: 0 }) ?? {};
+  }
   return figure.opening?.lines
     ? { positions: state.positions.filter((line) => !isLine(line)) }
     : withCorrectedAmount(state, figure, { ...figure, amountEur: 0 } as JournalEntry);

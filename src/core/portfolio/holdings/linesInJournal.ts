@@ -90,6 +90,19 @@ export function sharesBesideFiles(
     .map((entry) => ({ name: entry.instrumentName || entry.ticker, line: lineOf.get(entry) }));
 }
 
+/** Whether rows trade in a security that the account doesn't know by that name: it may be a typed line. */
+export function tradeInUnknown(
+  rows: readonly JournalEntry[],
+  accountId: string,
+  lines: readonly Position[],
+  journal: Iterable<JournalEntry>,
+  marketSymbols: MarketSymbols,
+): boolean {
+  const trades = rows.filter(isTrade);
+  const known = [...positionsOfAccount(lines, accountId).map(asEntry), ...journal];
+  return entriesToldBy(known, trades, marketSymbols).size < trades.length;
+}
+
 export function hasEntries(journal: ReadonlyMap<string, JournalEntry>, accountId: string): boolean {
   return [...journal.values()].some((entry) => entry.accountId === accountId);
 }

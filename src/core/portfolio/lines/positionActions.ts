@@ -8,11 +8,13 @@ import {
 import { dayKey } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
 import type { Refusal } from "../../format/refusal";
-import { tickerInJournal } from "../../journal/engine";
+import { isSecurityEntry } from "../../journal/families";
 import type { ToldEntry } from "../../journal/records";
+import { securityKey } from "../../journal/securityKey";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
 import { toDataServiceTicker } from "../../market/symbols";
 import { marketRates } from "../../reference/currencies";
+import { isinOf, listedMark } from "../../reference/securities";
 import {
   changeTogether,
   changeWithAnswer,
@@ -26,8 +28,9 @@ import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
 import { withMissingLineDays } from "../documents/migrations";
 import { hasEntries } from "../holdings/linesInJournal";
+import { readHoldings } from "../holdings/readJournal";
 import type { Position } from "../records";
-import { changingNames } from "../securities/changingNames";
+import { isinOfCorrected } from "../securities/isinOfCorrected";
 import { canNameSymbol } from "../securities/marketSymbols";
 import { createFetchQuotesOf } from "../securities/quoteActions";
 import type { SectorActions } from "../securities/sectorActions";
@@ -39,6 +42,7 @@ import {
   hasShares,
   type LineChange,
   type LineName,
+  positionKey,
   withChanges,
   withIdAmong,
 } from "./lines";
@@ -159,17 +163,34 @@ export function createPositionActions(
     all.map((line) => (lines.includes(line) ? changed(line, change) : line));
 
   /** What was known under another symbol must not outlive it. */
-  async function nameSymbol(ticker: string, symbol: string): Promise<void> {
-    const naming = changingNames(portfolio, (state) => {
+  async function setPriceSymbol(ticker: string, symbol: string): Promise<void> {
+    const naming = changing(portfolio, (state) => {
       const { [ticker]: _sector, ...tickerSectors } = state.tickerSectors;
       const { [ticker]: _quote, ...quotes } = state.quotes;
       const { [ticker]: _kind, ...marketKinds } = state.marketKinds;
-      const marketSymbols = { ...state.marketSymbols, [ticker]: symbol };
-      return { portfolio: { marketSymbols, marketKinds, tickerSectors, quotes } };
+      const priceSymbols = { ...state.priceSymbols, [ticker]: symbol };
+      return { priceSymbols, marketKinds, tickerSectors, quotes };
     });
     await changeTogether([naming]);
     await fetchQuotesOf([ticker], "remapPositionTicker");
     await discoverTickerSectors([ticker]);
+  }
+
+  /** What the journal shows a position under, if it tells of it: the position may have any of its names. */
+  function journalTickerOf(ticker: string, accountId: string): string | undefined {
+    const { journal, positions, securityOfLine } = readHoldings(transactionStore.getState(), get());
+    const told = journal
+      .filter(isSecurityEntry)
+      .filter((entry) => entry.accountId === accountId && !entry.opening);
+    const line = findLine(positions, { ticker, compteId: accountId });
+    const keyOfLine = line && securityOfLine.get(positionKey(line));
+    if (keyOfLine)
+      return told.find((one) => securityKey(accountId, one.ticker) === keyOfLine)?.ticker;
+    const isCalled = (name = "") => name.toLowerCase() === ticker.toLowerCase();
+    // "AI" may be one security here, and what a file calls another one.
+    const named =
+      told.find((one) => isCalled(one.ticker)) ?? told.find((one) => isCalled(one.toldAs));
+    return named?.ticker;
   }
 
   async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
@@ -278,10 +299,10 @@ export function createPositionActions(
     },
 
     remapPositionTicker: async (ticker, newTicker, compte, accountId) => {
-      const journal = await loadJournal();
+      await loadJournal();
       await whenLoaded();
       const account = positionAccountId({ compteId: accountId, compte });
-      const journalTicker = tickerInJournal(journal.values(), account, ticker);
+      const journalTicker = journalTickerOf(ticker, account);
       if (journalTicker === undefined)
         lineToCorrect(get().positions, { ticker, compte, compteId: accountId });
       else if (!canNameSymbol(get(), journalTicker)) throw new Error(TICKER_IN_JOURNAL);
@@ -294,15 +315,27 @@ export function createPositionActions(
       const info = await tickerInfoOf(corrected);
       await whenLoaded();
       if (journalTicker !== undefined) {
-        await nameSymbol(journalTicker, corrected);
+        await setPriceSymbol(journalTicker, corrected);
         return corrected;
       }
+      const named = {
+        ticker: corrected,
+        name: info.nom ?? undefined,
+        devise: info.devise ?? undefined,
+      };
+      const isin = await isinOfCorrected(
+        { ...named, ...listedMark(corrected) },
+        isinOf(lineToCorrect(get().positions, { ticker, compte, compteId: accountId })),
+      );
       await changeLines((lines) => {
         const line = lineToCorrect(lines, { ticker, compte, compteId: accountId });
         const others = lines.filter((other) => other !== line);
         return [
           ...others,
-          withIdAmong(others, correctedLine(line, corrected, info, marketRates(get().fxRates))),
+          withIdAmong(
+            others,
+            correctedLine(line, corrected, info, { isin, fxRates: marketRates(get().fxRates) }),
+          ),
         ];
       });
       await fetchQuotesOf([corrected], "remapPositionTicker");

@@ -1,5 +1,5 @@
 import { earliestDay, latestDay } from "../../format/calendar";
-import { withoutBinaryTail } from "../../format/numbers";
+import { sum, withoutBinaryTail } from "../../format/numbers";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
 import { rateOfLine } from "./lineCosts";
 import { dayOfLine, withChanges } from "./lines";
@@ -179,6 +179,18 @@ export function withSharesOf(line: Position, figures: SaidFigures, typedOn: stri
   return showing([figures, ...others], withoutOpeningCost(line));
 }
 
+/** What was bought on a day becomes as much more, or less, and has the day of that. */
+export function withOtherPurchase(line: Position, day: string, more: LinePayment): Position {
+  const said = saidOf(line);
+  const isBought = (one: SaidOfLine) => isPayment(one) && one.date === day && (one.parts ?? 0) > 0;
+  const bought = said.filter(isPayment).filter(isBought);
+  const parts = withoutBinaryTail(sum([more, ...bought].map((one) => one.parts ?? 0)));
+  const montant = withoutBinaryTail(sum([more, ...bought].map((one) => one.montant)));
+  const purchase = { ...bought[0], date: more.date, parts, montant, prixPart: montant / parts };
+  const others = said.filter((one) => !isBought(one));
+  return showing(parts > 0 ? [...others, purchase] : others, line);
+}
+
 /** So many shares more than the line's last figure says, or fewer. */
 export function withMoreShares(line: Position, more: number): Position {
   const {
@@ -188,6 +200,14 @@ export function withMoreShares(line: Position, more: number): Position {
   } = lastFigure(saidOf(line), "quantite") ?? {};
   const figures = { date, quantite: Math.max(0, quantite + more), ...(typedOn && { typedOn }) };
   return withCorrected(line, figures);
+}
+
+/** The shares that were typed on a day go, and with them those that were added on some later ones. */
+export function withoutSharesOf(line: Position, day: string, added: readonly string[] = []) {
+  const left = saidOf(line)
+    .filter(isPayment)
+    .filter(({ date }) => date > day && !added.includes(date));
+  return showing([{ date: day, quantite: 0, prixRevient: 0 }, ...left], withoutOpeningCost(line));
 }
 
 /** Nothing is said of its shares any more: the line only lends its words to what the journal holds. */

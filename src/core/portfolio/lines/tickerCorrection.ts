@@ -36,12 +36,11 @@ export function correctedLine(
   line: Position,
   ticker: string,
   info: TickerInfo,
-  fxRates: FxRates | null,
+  { isin, fxRates }: { isin: string | undefined; fxRates: FxRates | null },
 ): Position {
   const named = withChanges(line, {
     ticker,
-    // The ISIN was that of the security which it isn't.
-    isin: undefined,
+    isin,
     isListed: listedMark(ticker).isListed,
     nom: info.nom || line.nom,
     bourse: info.bourse || line.bourse,

@@ -51,7 +51,7 @@ const isTypedWithoutIsin = (entry: ToldEntry): entry is ToldSecurity =>
  * "TTE" in New York is another right than TTE.PA, though that has its ISIN there too. Typed by hand
  * and paid in euros, it is the share of Paris, unless that is called otherwise.
  */
-function isListedAs(named: SecurityName, { name, symbols }: Listed): boolean {
+export function isListedAs(named: SecurityName, { name, symbols }: Listed): boolean {
   const ticker = named.ticker.trim().toUpperCase();
   if (ticker.includes(".")) return symbols.includes(ticker);
   if (isMarketSymbol(named)) return symbols.includes(ticker) && !symbols[0]?.includes(".");

@@ -49,29 +49,51 @@ export interface MarketSymbolActions {
  * or the market doesn't know it. One that has a price of its own stays as it is.
  */
 export function canNameSymbol(
-  { quotes, marketSymbols }: Pick<PortfolioState, "quotes" | "marketSymbols">,
+  {
+    quotes,
+    marketSymbols,
+    priceSymbols,
+  }: Pick<PortfolioState, "quotes" | "marketSymbols" | "priceSymbols">,
   ticker: string,
 ): boolean {
   const quote = ownValue(quotes, ticker);
   const hasPrice = quote && quote.prix > 0;
-  return isIsin(ticker) || Object.hasOwn(marketSymbols, ticker) || !hasPrice;
+  const isNamed = [marketSymbols, priceSymbols].some((symbols) => Object.hasOwn(symbols, ticker));
+  return isIsin(ticker) || isNamed || !hasPrice;
 }
 
 const isAmerican = ({ isListed, devise }: Pick<SecurityName, "isListed" | "devise">) =>
   isListed === true || devise === "USD";
+
+/** What a security is quoted under, by its ticker. Which one it is, `marketSymbols` alone tell. */
+export const quotedSymbols = keepLatest(
+  (marketSymbols: MarketSymbols, priceSymbols: MarketSymbols): MarketSymbols => ({
+    ...marketSymbols,
+    ...priceSymbols,
+  }),
+);
 
 /**
  * What to ask the market for. "ML" in euros is Michelin and in New York another company: once a file
  * has told which it is, all names of the security lead to its symbol.
  */
 export const symbolsOfAllNames = keepLatest(
-  (journal: Journal, lines: readonly Position[], marketSymbols: MarketSymbols): MarketSymbols => {
-    const symbols: Record<string, string> = { ...marketSymbols };
+  (
+    journal: Journal,
+    lines: readonly Position[],
+    marketSymbols: MarketSymbols,
+    priceSymbols: MarketSymbols,
+  ): MarketSymbols => {
+    const symbols: Record<string, string> = { ...quotedSymbols(marketSymbols, priceSymbols) };
     const securities = securitiesOfJournal(replayJournal(entriesOf(journal)));
     const american = [...securities.values(), ...lines].filter(isAmerican);
     const taken = new Set(american.flatMap(tickersOf));
     for (const security of securities.values()) {
       const tickers = tickersOf(security);
+      const chosen = valueOfSecurity(priceSymbols, security);
+      for (const ticker of tickers) {
+        if (chosen && (ticker === security.ticker || !taken.has(ticker))) symbols[ticker] = chosen;
+      }
       if (tickers.length === 1 || isAmerican(security)) continue;
       const known =
         valueOfSecurity(marketSymbols, security) ?? tickers.find((name) => name.includes("."));

@@ -21,11 +21,11 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     savePortfolio(({ customSectors }) => ({ customSectors: change(customSectors) }));
 
   function isUnknown(ticker: string): boolean {
-    const { tickerSectors, marketSymbols } = get();
+    const { tickerSectors, marketSymbols, priceSymbols } = get();
     const sector = ownValue(tickerSectors, ticker) ?? UNCATEGORIZED_SECTOR_ID;
     if (!isIsin(ticker)) return sector === UNCATEGORIZED_SECTOR_ID;
     // The market takes any bare ISIN for a managed fund: it is asked under the symbol alone.
-    const isKnownToMarket = Object.hasOwn(marketSymbols, ticker);
+    const isKnownToMarket = Object.hasOwn({ ...marketSymbols, ...priceSymbols }, ticker);
     return isKnownToMarket && [UNCATEGORIZED_SECTOR_ID, MANAGED_FUND_SECTOR_ID].includes(sector);
   }
 

@@ -30,9 +30,9 @@ export function TypedFiguresNotice({ rows, choice, onChoose }: TypedFiguresNotic
   return (
     <Notice>
       <p>{t(`${TEXTS}.${choice === "included" ? included : choice}`, { day })}</p>
-      {hasEarlier && namesBeside.length > 0 && (
+      {namesBeside.length > 0 && (
         <p className="mt-2">
-          {t(`${TEXTS}.besideFiles`, {
+          {t(`${TEXTS}.${hasEarlier ? "besideFiles" : "besideLater"}`, {
             count: namesBeside.length,
             names: namesBeside.join(", "),
           })}

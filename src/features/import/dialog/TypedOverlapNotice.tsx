@@ -4,7 +4,7 @@ import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
 import { isSecurityEntry } from "../../../core/journal/families";
-import type { TypedChoice } from "../../../core/journal/importing/typedDecision";
+import { canKeepFigures, type TypedChoice } from "../../../core/journal/importing/typedDecision";
 import type { TypedOverlap } from "../../../core/journal/importing/typedOverlap";
 import type { JournalEntry } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
@@ -24,6 +24,7 @@ interface TypedOverlapNoticeProps {
 export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNoticeProps) {
   const { t } = useTranslation();
   const { twice, deposits, alike } = overlap;
+  const isOtherwise = twice.some(({ typed, row }) => !canKeepFigures(typed, row));
   const paidIn = deposits.reduce((sum, deposit) => sum + cashEffectEur(deposit), 0);
   return (
     <>
@@ -31,8 +32,8 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
         <Notice tone="warning" title={t(`${TEXTS}.title`, { count: twice.length })}>
           <EntryList
             found={twice.map(({ typed, row }) => {
-              const isSameAmount = amountOf(typed) === amountOf(row);
-              return { typed, rows: isSameAmount ? [] : [row] };
+              const isSame = amountOf(typed) === amountOf(row) && typed.type === row.type;
+              return { typed, rows: isSame ? [] : [row] };
             })}
           />
           <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${choice}`)}>
@@ -44,6 +45,9 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
               ))}
             </Select>
           </Field>
+          {isOtherwise && choice === "typed" && (
+            <p className="mt-3 text-sm">{t(`${TEXTS}.otherwise`)}</p>
+          )}
           {deposits.length > 0 && choice !== "both" && (
             <p className="mt-3 text-sm">
               {t(`${TEXTS}.deposits`, { count: deposits.length, amount: formatCurrency(paidIn) })}
@@ -80,7 +84,7 @@ function EntryList({ found }: { found: TypedOverlap["alike"] }) {
   return (
     <ul className="mt-1 max-h-60 divide-y divide-border overflow-y-auto text-sm">
       {found.map(({ typed, rows }) => (
-        <li key={typed.id} className="py-2">
+        <li key={`${typed.id} ${typed.type}`} className="py-2">
           <EntryLine entry={typed}>
             {dayOf(typed)} · {typeOf(typed)} {sharesOf(typed)}
           </EntryLine>
@@ -88,7 +92,8 @@ function EntryList({ found }: { found: TypedOverlap["alike"] }) {
             <EntryLine key={row.id} entry={row} className="text-muted">
               {t(`${TEXTS}.inFile`)}
               {dayOf(row) !== dayOf(typed) && ` · ${dayOf(row)}`}
-              {quantityOf(row) !== quantityOf(typed) && ` · ${typeOf(row)} ${quantityOf(row)}`}
+              {(row.type !== typed.type || quantityOf(row) !== quantityOf(typed)) &&
+                ` · ${typeOf(row)} ${quantityOf(row)}`}
             </EntryLine>
           ))}
         </li>

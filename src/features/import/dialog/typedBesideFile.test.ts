@@ -27,13 +27,13 @@ const [ofTotal, ofMichelin] = [
   buy("2025-01-10", total, [10, 50]),
   buy("2025-02-10", michelin, [5, 30]),
 ];
-async function read(...trades: Operation[]) {
-  const file = brokerFile("tradeRepublic", [pay("2025-01-02", 1000), ...trades]) ?? "";
+async function read(trades: Operation[], opening = "2025-01-02") {
+  const file = brokerFile("tradeRepublic", [pay(opening, 1000), ...trades]) ?? "";
   return runImport(await readImportFile(new File([file], "a.csv")), "cto");
 }
 
-async function forecast(...trades: Operation[]) {
-  const result = await read(...trades);
+async function forecast(trades: Operation[], opening?: string) {
+  const result = await read(trades, opening);
   const [account] = portfolioStore.getState().accounts;
   if (!account) throw new Error("no account");
   const journal = transactionStore.getState();
@@ -62,23 +62,38 @@ test.each([
     typed: [buy("2025-01-20", bnp, [1, 60]), buy("2025-03-20", bnp, [1, 60])],
     beside: ["BNP Paribas"],
   },
-])("typed shares are named before the import: $name", async ({ trades, typed = [], beside }) => {
-  for (const operation of typed) await enter(typedEntry(operation));
-  const besideFigures = await forecast(...trades);
-  expect(besideFigures?.besideFiles.map(({ name }) => name)).toEqual(beside);
-  expect(besideFigures?.isCountedOnce).toBe(beside.length === 0);
-});
+  {
+    name: "one that begins later, of a share that was typed",
+    trades: [buy("2025-07-10", total, [1, 50])],
+    opening: "2025-07-02",
+    beside: [],
+  },
+  {
+    name: "one that begins later, of a share that may be a typed one",
+    trades: [buy("2025-07-10", bnp, [1, 60])],
+    opening: "2025-07-02",
+    beside: ["TotalEnergies", "Michelin"],
+  },
+])(
+  "typed shares are named before the import: $name",
+  async ({ trades, typed = [], beside, opening }) => {
+    for (const operation of typed) await enter(typedEntry(operation));
+    const besideFigures = await forecast(trades, opening);
+    expect(besideFigures?.besideFiles.map(({ name }) => name)).toEqual(beside);
+    expect(besideFigures?.isCountedOnce).toBe(beside.length === 0);
+  },
+);
 
 test("a file tells of shares whose purchase the user has deleted", async () => {
-  await importResult(await read(ofTotal, ofMichelin), "cto", { figures: "included" });
+  await importResult(await read([ofTotal, ofMichelin]), "cto", { figures: "included" });
   const { transactions, removeTransaction } = transactionStore.getState();
   for (const { id, type } of transactions.values()) if (type === "BUY") await removeTransaction(id);
-  const besideFigures = await forecast(ofTotal, ofMichelin, buy("2025-04-10", total, [1, 50]));
+  const besideFigures = await forecast([ofTotal, ofMichelin, buy("2025-04-10", total, [1, 50])]);
   expect(besideFigures?.besideFiles).toEqual([]);
 });
 
 test.each<FiguresChoice>(["included", "fileAlone"])("they stay beside it: %s", async (figures) => {
-  await importResult(await read(ofTotal), "cto", { figures });
+  await importResult(await read([ofTotal]), "cto", { figures });
   const shares = [
     [10, 500],
     [5, 150],

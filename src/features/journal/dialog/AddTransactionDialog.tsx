@@ -42,6 +42,8 @@ import {
   isOrderMissing,
   type PickedSecurity,
   peaStatus,
+  rowToldAlready,
+  rowToldThere,
   SHARE_FIELDS,
   typedAfterEntry,
 } from "./guards";
@@ -49,6 +51,7 @@ import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
 import { SavedPanel, type SavedText } from "./SavedPanel";
+import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
@@ -117,6 +120,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [isPeaConfirmed, setIsPeaConfirmed] = useState(false);
   const [isOversellConfirmed, setIsOversellConfirmed] = useState(false);
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
+  /** The id of a broker's row that looks like the entry, and is another operation. */
+  const [otherThan, setOtherThan] = useState<string>();
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
   const [saved, setSaved] = useState<SavedText>();
@@ -134,7 +139,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     if ("ticker" in changes || "accountId" in changes) setIsPeaConfirmed(false);
     if ("date" in changes) setIsFutureConfirmed(false);
   };
-  const security = useSecurityChoice(change, setPicked);
+  const isinOfRow = editing?.source === "broker_import" && transactionToFormState(editing).isin;
+  const security = useSecurityChoice(change, setPicked, isinOfRow || "");
   useRateOfDay(form, setForm);
 
   const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";
@@ -169,6 +175,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
       : entryOfForm(form, () => "new");
     return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
   }, [form, errors, facts, editing, typedAfter, includedAnswer]);
+  const toldRow = useMemo(() => {
+    if (answers || Object.keys(errors).length > 0) return undefined;
+    if (!editing) return rowToldAlready(form, facts);
+    if (editing.opening || form.accountId === editing.accountId) return undefined;
+    const stored = facts.transactions.get(editing.id) ?? editing;
+    return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
+  }, [form, errors, facts, editing, answers]);
   const blockedBy =
     pea !== true && !isPeaConfirmed
       ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
@@ -176,9 +189,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
         ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
         : isFuture && !isFutureConfirmed
           ? "manualTx.future.blocked"
-          : isMissing
-            ? `${TEXTS}.withdrawal.choose`
-            : undefined;
+          : toldRow && otherThan !== toldRow.id
+            ? "manualTx.toldAlready.blocked"
+            : isMissing
+              ? `${TEXTS}.withdrawal.choose`
+              : undefined;
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
@@ -229,6 +244,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
       setForm(startForm(undefined, accounts, { accountId: form.accountId }, fxRates));
       setTouched(new Set());
       setPicked({});
+      setOtherThan(undefined);
       source.onChange("");
       setSaved(undefined);
     };
@@ -344,6 +360,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
           >
             {t(`manualTx.typedFigures.hint.${isIncluded ? "included" : "added"}`)}
           </IncludedChoice>
+        )}
+        {toldRow && (
+          <ToldAlreadyNotice
+            row={toldRow}
+            isConfirmed={otherThan === toldRow.id}
+            onConfirm={(isOther) => setOtherThan(isOther ? toldRow.id : undefined)}
+          />
         )}
         {isFuture && (
           <FutureNotice

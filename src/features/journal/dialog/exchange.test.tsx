@@ -1,6 +1,7 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import type { JournalEntry } from "../../../core/journal/records";
 import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 import { currentHoldings } from "../../../testing/holdings";
@@ -32,8 +33,18 @@ const departure = {
   quantity: -10,
 } as const;
 
-const importFile = () =>
-  importIntoJournal([purchase, departure], "cto", { typed: "typed", figures: "included" });
+const arrival = {
+  ...common,
+  ticker: "NEW",
+  id: "degiro:merger:cto:2",
+  type: "MERGER",
+  date: "2025-06-12T08:00:00.000Z",
+  quantity: 5,
+  brokerCorporateActionId: "OST 1",
+} as const;
+
+const importFile = (...more: JournalEntry[]) =>
+  importIntoJournal([purchase, departure, ...more], "cto", { typed: "typed", figures: "included" });
 const held = () =>
   deriveEffectivePositions(currentHoldings()).map(({ ticker, quantite, prixRevient }) => [
     ticker,
@@ -41,7 +52,7 @@ const held = () =>
     prixRevient,
   ]);
 
-test("the user says what came for shares that a file only takes away, and the next import keeps it", async () => {
+test("the user says what came for shares that a file only takes away, and the next import keeps it, or tells it too", async () => {
   await startWithEmptyAccount();
   await importFile();
   const asked = currentHoldings().journal.find(({ type }) => type === "MERGER");
@@ -52,5 +63,7 @@ test("the user says what came for shares that a file only takes away, and the ne
   await screen.findByText("Transaction modifiée 🎉");
   expect(held()).toEqual([["NEW", 5, 200]]);
   await importFile();
+  expect(held()).toEqual([["NEW", 5, 200]]);
+  await importFile(arrival);
   expect(held()).toEqual([["NEW", 5, 200]]);
 });

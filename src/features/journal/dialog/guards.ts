@@ -2,11 +2,15 @@ import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { isCancelledByHand, takesBack } from "../../../core/journal/counterEntries";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
+import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
+import { sameSecurities } from "../../../core/journal/reading/securityNames";
+import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
-import { entryOfForm } from "../form/buildManualTransaction";
+import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/manualTxForm";
 
 /** What the instrument information said of the chosen security. */
@@ -41,6 +45,24 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
+}
+
+/** The row of a broker that tells already what the form says. */
+export function rowToldAlready(form: ManualTxForm, facts: Facts): ToldEntry | undefined {
+  const entry = entryOfForm(form, () => "new");
+  return findToldAlready(withSuccessor(entry, form), facts)[0];
+}
+
+/** What an account has already of an entry that the user moves there: one file may be read into both. */
+export function rowToldThere(
+  moved: JournalEntry,
+  { transactions, marketSymbols }: Facts,
+): ToldEntry | undefined {
+  const there = [...transactions.values()].filter(
+    ({ id, accountId }) => id !== moved.id && accountId === moved.accountId,
+  );
+  const isSame = sameSecurities([moved, ...(there as JournalEntry[])], marketSymbols);
+  return there.find((other) => isSameImportedRow(other as JournalEntry, moved, isSame));
 }
 
 /** The user cancels an order, and none is like it: the shares and the money move, but its gain stays. */

@@ -14,6 +14,8 @@ const INSTRUMENT_TYPES: Record<string, string> = { ETF: "Etf", ACTION: "Stock" }
 export function useSecurityChoice(
   change: (changes: Partial<ManualTxForm>) => void,
   setPicked: (picked: PickedSecurity) => void,
+  /** That of the broker's row which the user corrects: another symbol is first of all another listing. */
+  isinOfRow = "",
 ): SecurityChoice {
   const startRun = useLatestRun();
   const [resolving, setResolving] = useState(false);
@@ -54,7 +56,13 @@ export function useSecurityChoice(
     startRun();
     setResolving(false);
     setPicked({});
-    change({ ticker: "", isin: "", instrumentName: "", instrumentType: "", listedTicker: "" });
+    change({
+      ticker: "",
+      isin: isinOfRow,
+      instrumentName: "",
+      instrumentType: "",
+      listedTicker: "",
+    });
   };
   return { pick, clear, resolving };
 }

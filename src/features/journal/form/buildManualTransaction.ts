@@ -44,12 +44,14 @@ export function refuseFaulty(errors: ManualTxErrors): void {
 export function withSuccessor(went: JournalEntry, form: ManualTxForm): JournalEntry[] {
   const quantity = readNumber(form.successorQuantity);
   if (went.type !== "MERGER" || quantity === 0) return [went];
-  const { id, date, accountId, source, brokerCorporateActionId = id } = went;
+  const { id, date, accountId, brokerCorporateActionId = id } = went;
   const ticker = form.successorTicker.trim();
   const pair = { brokerCorporateActionId };
+  // Also where a broker tells what went: a later file of his may bring the same shares.
+  const byUser = { date, accountId, source: "manual" as const };
   return [
     { ...went, ...pair },
-    { id: `${id}:came`, date, accountId, source, type: "MERGER", ticker, quantity, ...pair },
+    { id: `${id}:came`, ...byUser, type: "MERGER", ticker, quantity, ...pair },
   ];
 }
 

@@ -6,6 +6,7 @@ import { formatDate } from "../../../core/format/dates";
 import { ownValue } from "../../../core/format/ownValue";
 import type { Transaction } from "../../../core/journal/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { quotedSymbols } from "../../../core/portfolio/securities/marketSymbols";
 import { type DisplayCurrency, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { symbolOrIsin } from "../../../core/valuation/shownTicker";
 import { SortableHeader, SortButton } from "../../../ui/SortableHeader";
@@ -121,8 +122,8 @@ const TransactionRow = memo(function TransactionRow(props: TransactionRowProps) 
   const { format } = useDisplayCurrency();
   const ticker = txTicker(entry);
   const name = txInstrumentName(entry);
-  const marketSymbol = useStore(portfolioStore, ({ marketSymbols }) =>
-    ownValue(marketSymbols, ticker ?? ""),
+  const marketSymbol = useStore(portfolioStore, ({ marketSymbols, priceSymbols }) =>
+    ownValue(quotedSymbols(marketSymbols, priceSymbols), ticker ?? ""),
   );
   const symbol = ticker && symbolOrIsin({ ticker, marketSymbol });
   return (

@@ -8,6 +8,7 @@ import type { Transaction } from "../../../core/journal/records";
 import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { quotedSymbols } from "../../../core/portfolio/securities/marketSymbols";
 import { useReading } from "../../../core/storage/useReading";
 import { useDerivedAccounts, useDisplayCurrency } from "../../../core/valuation/hooks";
 import { FitTogether } from "../../../ui/AutoFitText";
@@ -48,10 +49,12 @@ export function TransactionsPage() {
       accounts.some((account) => account.id === id) ||
       entries.some(({ accountId }) => accountId === id),
   );
-  const marketSymbols = useStore(portfolioStore, (state) => state.marketSymbols);
+  const symbols = useStore(portfolioStore, (state) =>
+    quotedSymbols(state.marketSymbols, state.priceSymbols),
+  );
   const shown = useMemo(
-    () => filterEntries(entries, filters, marketSymbols),
-    [entries, filters, marketSymbols],
+    () => filterEntries(entries, filters, symbols),
+    [entries, filters, symbols],
   );
   const sorted = useMemo(() => sortEntries(shown, sort, accounts), [shown, sort, accounts]);
 

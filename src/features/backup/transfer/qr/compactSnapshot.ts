@@ -1,11 +1,11 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
-import { envelopeOfDefaultAccount } from "../../../../core/accounts/rules";
+import { envelopeOfDefaultAccount, positionAccountId } from "../../../../core/accounts/rules";
 import { dayKey } from "../../../../core/format/calendar";
 import { isDemoActive } from "../../../../core/portfolio/demo/demoGuards";
-import { positionKey } from "../../../../core/portfolio/lines/lines";
+import { belongsInJournal, positionKey } from "../../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
-import type { Position } from "../../../../core/portfolio/records";
-import { type MarketSymbols, symbolOf } from "../../../../core/reference/securities";
+import type { PortfolioDocument, Position } from "../../../../core/portfolio/records";
+import { symbolOf } from "../../../../core/reference/securities";
 import { storage } from "../../../../core/storage/storage";
 import type { EffectivePosition } from "../../../../core/valuation/effectivePositions";
 import { APP_VERSION } from "../../../../platform/product";
@@ -54,13 +54,22 @@ export async function exportSnapshot(
     scope: "portfolio",
     ...(isDemoActive() && { fromDemo: true }),
     portfolio: {
-      positions: slimPositions(positions, today, omissions),
+      positions: slimPositions(
+        positions.map((position) =>
+          // A line that the journal doesn't count was true on its own day.
+          withJournal.has(positionAccountId(position)) && belongsInJournal(position)
+            ? asHeldOn(today, position)
+            : position,
+        ),
+        omissions,
+      ),
       accounts,
       customSectors: document.customSectors,
       titulaires: document.titulaires,
       liquidites: ofDefaultAccounts(accounts, "liquidites"),
       apportsNets: ofDefaultAccounts(accounts, "apportsNets"),
-      ...symbolsOf(positions, document.marketSymbols),
+      ...symbolsOf("marketSymbols", positions, document),
+      ...symbolsOf("priceSymbols", positions, document),
     },
     projection_scenarios: await storage.load("projection_scenarios"),
     liabilities: await storage.load("liabilities"),
@@ -81,14 +90,19 @@ const slimAccount = (account: Account): Account => ({
   apportsNets: shortened(account.apportsNets),
 });
 
+/** What a journal comes to is true on the day of the copy, whatever has brought the shares. */
+function asHeldOn(day: string, position: EffectivePosition): EffectivePosition {
+  const { dateAchat = position.firstBuyDate?.slice(0, 10) } = position;
+  return { ...position, asOf: day, ...(dateAchat && { dateAchat }) };
+}
+
 function slimPositions(
   positions: readonly EffectivePosition[],
-  today: string,
   omissions: SnapshotOmissions,
 ): Position[] {
   const names = new Set<string>();
   return positions.map((position, index) => {
-    const line = slimPosition(position, today, omissions);
+    const line = slimPosition(position, omissions);
     const name = positionKey(line);
     if (!names.has(name)) {
       names.add(name);
@@ -101,23 +115,17 @@ function slimPositions(
 /** The line as if it were typed on the other device. */
 function slimPosition(
   position: EffectivePosition,
-  today: string,
   { withoutEuroCosts = false, withoutHandValues = false }: SnapshotOmissions = {},
 ): Position {
-  const { id: _id, firstBuyDate, prixRevientEurHistorique: costEur, ...line } = position;
+  const { id: _id, firstBuyDate: _first, prixRevientEurHistorique: costEur, ...line } = position;
   const { otherTickers: _others, said: _said, coursManuel, ...shown } = line;
   const { coursManuelDate, createdAt, versements, ...carried } = shown;
   const prixRevient = shortened(line.prixRevient);
   const isCostKnown = costEur !== undefined && shortened(costEur) !== prixRevient;
-  const ofJournal = firstBuyDate && {
-    asOf: today,
-    dateAchat: line.dateAchat ?? firstBuyDate.slice(0, 10),
-  };
   return {
     ...carried,
     prixRevient,
     ...(createdAt && { createdAt: createdAt.slice(0, 10) }),
-    ...ofJournal,
     ...(versements && {
       versements: versements.map(({ date, montant, parts }) => ({
         date,
@@ -132,12 +140,16 @@ function slimPosition(
 }
 
 /** Without them the other device finds no price for what the journal names by its ISIN. */
-function symbolsOf(positions: readonly EffectivePosition[], marketSymbols: MarketSymbols) {
+function symbolsOf(
+  kind: "marketSymbols" | "priceSymbols",
+  positions: readonly EffectivePosition[],
+  document: PortfolioDocument,
+) {
   const carried = positions.flatMap((position) => {
-    const symbol = symbolOf(position, marketSymbols);
+    const symbol = symbolOf(position, document[kind]);
     return symbol ? [[position.ticker, symbol]] : [];
   });
-  return carried.length > 0 ? { marketSymbols: Object.fromEntries(carried) } : {};
+  return carried.length > 0 ? { [kind]: Object.fromEntries(carried) } : {};
 }
 
 /**

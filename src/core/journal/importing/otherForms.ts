@@ -1,0 +1,171 @@
+import { addDays } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
+import { isCounterEntry } from "../counterEntries";
+import { cashEffectEur } from "../engine";
+import { isCorrection, isDividend, isMerger, isSecurityEntry, isTrade } from "../families";
+import { findCancelled } from "../reading/cancelledTrades";
+import { daysApart, LONGEST_WAIT_DAYS } from "../reading/findExchanges";
+import type { ToldSecurity } from "../reading/securityNames";
+import { dayOfEntry } from "../reading/told";
+import type { CorrectionEntry, ToldEntry } from "../records";
+import { isRounding, sharesAfter } from "../sharesBefore";
+import type { IsSameSecurity } from "./importedRows";
+import type { TypedTwice } from "./typedDecision";
+
+/*
+ * What the user enters as one kind of operation a broker may tell as another: a takeover looks like a sale,
+ * and new shares like a purchase that cost nothing.
+ */
+
+/** Between an operation and the day under which somebody types it. */
+const DAYS_APART = 5;
+/** Brokers take their time to book what happens without an order. */
+const DAYS_OF_ACTIONS = 14;
+const MONEY_TOLERANCE = 0.01;
+
+interface Moved {
+  /** Less than none went. Nothing where all went, however many there were. */
+  quantity: number | undefined;
+  amountEur: number;
+}
+
+function movedBy(entry: ToldSecurity): Moved | undefined {
+  const amountEur = cashEffectEur(entry);
+  if (isTrade(entry)) {
+    // Their cost is another question.
+    if (entry.isReceived) return undefined;
+    return { quantity: entry.type === "SELL" ? -entry.quantity : entry.quantity, amountEur };
+  }
+  if (isDividend(entry)) return { quantity: 0, amountEur };
+  if (isMerger(entry)) return { quantity: entry.quantity, amountEur };
+  if (!isCorrection(entry) || isCounterEntry(entry)) return undefined;
+  return { quantity: (entry as CorrectionEntry).quantity ?? 0, amountEur };
+}
+
+export const isSameMoney = (one: number, other: number) =>
+  Math.abs(one - other) <= MONEY_TOLERANCE * Math.max(Math.abs(one), Math.abs(other));
+
+/** Who types a number of shares may round it, and so do some brokers. */
+export const isSameNumber = (typed: number, told: number) =>
+  isRounding(told - typed, typed) || isRounding(told - typed, told);
+
+const isOfOneKind = (typed: ToldEntry, row: ToldEntry) =>
+  typed.type === row.type && !isMerger(typed) && !isCorrection(typed);
+
+interface Comparison {
+  isSame: IsSameSecurity;
+  /** All that brokers have told of the accounts. */
+  ofBroker: readonly ToldSecurity[];
+}
+
+/** Both may be real where the account held enough for both, as far as its brokers tell. */
+function areBothHeld(
+  quantity: number,
+  row: ToldSecurity,
+  { isSame, ofBroker }: Comparison,
+): boolean {
+  const before = ofBroker.filter(
+    (entry) => dayOfEntry(entry) < dayOfEntry(row) && isSame(entry, row),
+  );
+  return sharesAfter(before).quantity >= 2 * Math.abs(quantity);
+}
+
+function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Comparison): boolean {
+  const [ours, theirs] = [movedBy(typed), movedBy(row)];
+  if (!ours || !theirs || isOfOneKind(typed, row) || !comparison.isSame(typed, row)) return false;
+  const days = daysApart(typed, row);
+  const isPaid = isSameMoney(ours.amountEur, theirs.amountEur);
+  if (ours.quantity === 0 || theirs.quantity === 0) {
+    if (ours.quantity !== theirs.quantity) return false;
+    if (isMerger(typed) && isMerger(row)) return days <= LONGEST_WAIT_DAYS;
+    return isPaid && ours.amountEur !== 0 && days <= DAYS_APART;
+  }
+  const isNumbered = ours.quantity !== undefined && theirs.quantity !== undefined;
+  const areShares = isNumbered
+    ? isSameNumber(ours.quantity ?? 0, theirs.quantity ?? 0)
+    : (ours.quantity ?? theirs.quantity ?? -1) < 0;
+  if (!areShares) return false;
+  const isFree = ours.amountEur === 0 && theirs.amountEur === 0;
+  if (!isMerger(row) && !isFree) return isPaid && days <= DAYS_APART;
+  if (days > DAYS_OF_ACTIONS) return false;
+  if (isPaid || isMerger(typed)) return true;
+  const isPaidApart = theirs.amountEur === 0 && (theirs.quantity ?? 0) < 0;
+  return isPaidApart && !areBothHeld(theirs.quantity ?? 0, row, comparison);
+}
+
+/** Their cancellation stands in the same file, or in another one. */
+function takenBack({ isSame, ofBroker }: Comparison): ReadonlySet<ToldEntry> {
+  const cancellations = ofBroker.filter(isCounterEntry);
+  return new Set(
+    cancellations.flatMap((cancellation) =>
+      findCancelled(ofBroker.filter((entry) => isSame(entry, cancellation))).flat(),
+    ),
+  );
+}
+
+/** Comparing each entry with all rows would take minutes. */
+function createRowFinder(rows: readonly ToldSecurity[]) {
+  const byDay = groupBy(rows, (row) => `${row.accountId}|${dayOfEntry(row)}`);
+  return (typed: ToldSecurity): ToldSecurity[] => {
+    const days = isMerger(typed) && typed.quantity === 0 ? LONGEST_WAIT_DAYS : DAYS_OF_ACTIONS;
+    const first = addDays(dayOfEntry(typed), -days);
+    return Array.from({ length: 2 * days + 1 }, (_, index) => addDays(first, index)).flatMap(
+      (day) => byDay.get(`${typed.accountId}|${day}`) ?? [],
+    );
+  };
+}
+
+interface Compared {
+  byHand: readonly ToldEntry[];
+  rows: readonly ToldEntry[];
+  /** All that brokers have told. */
+  ofBroker: readonly ToldEntry[];
+  isSame: IsSameSecurity;
+  /** What was found already. Those that have found each other join `settled`. */
+  twice: readonly TypedTwice[];
+  settled: Set<ToldEntry>;
+}
+
+const actionOf = (entry: ToldEntry) =>
+  isMerger(entry) ? entry.brokerCorporateActionId : undefined;
+
+const isOfSecurity = (entry: ToldEntry): entry is ToldSecurity => isSecurityEntry(entry);
+
+/** Finds the rows that tell in another form what the user had typed. */
+export function findOtherForms(compared: Compared): TypedTwice[] {
+  const { byHand, rows, ofBroker, isSame, twice, settled } = compared;
+  const typedEntries = byHand.filter(isOfSecurity).filter((typed) => movedBy(typed));
+  if (typedEntries.every((typed) => settled.has(typed))) return [];
+  const comparison = { isSame, ofBroker: ofBroker.filter(isOfSecurity) };
+  const undone = takenBack(comparison);
+  const possible = rows.filter(isOfSecurity).filter((row) => !undone.has(row));
+  const findRows = createRowFinder(possible);
+  const found: TypedTwice[] = [];
+  const settle = (typed: ToldSecurity, row: ToldSecurity) => {
+    if (settled.has(typed) || settled.has(row)) return;
+    settled.add(typed).add(row);
+    found.push({ typed, row });
+  };
+  const pairs = typedEntries.flatMap((typed) =>
+    settled.has(typed) ? [] : findRows(typed).map((row) => ({ typed, row })),
+  );
+  const alike = pairs
+    .filter(({ typed, row }) => !settled.has(row) && isSameEvent(typed, row, comparison))
+    .sort((a, b) => daysApart(a.typed, a.row) - daysApart(b.typed, b.row));
+  for (const { typed, row } of alike) settle(typed, row);
+
+  // What came follows what went, under whatever name the user knows it.
+  const went = groupBy([...twice, ...found], ({ row }) => actionOf(row));
+  for (const { typed, row } of pairs) {
+    const action = actionOf(row);
+    const [ours = 0, theirs = 0] = [movedBy(typed)?.quantity, movedBy(row)?.quantity];
+    if (!action || ours <= 0 || theirs <= 0) continue;
+    const isOfOne = went.get(action)?.some((one) => {
+      return (
+        isSameNumber(ours, theirs) || (actionOf(typed) && actionOf(one.typed) === actionOf(typed))
+      );
+    });
+    if (isOfOne) settle(typed, row);
+  }
+  return found;
+}

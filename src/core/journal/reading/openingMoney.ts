@@ -81,13 +81,43 @@ function cashBefore(
   return isRounded ? deletedEur : cashEur;
 }
 
+/** How much of a payment went into shares that the broker doesn't tell. */
+function paidForLacking({ accountId, shares, typed }: OpenedAccount, payment: PaidIn): number {
+  const lacking = shares.filter(
+    (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
+  );
+  // What had been paid in before may have paid for a part of them.
+  return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
+}
+
+/** A broker who tells all of a day tells what was paid in then, unless he lists orders alone. */
+const isPaymentTold = ({ told, days }: OpenedAccount, { day }: PaidIn) =>
+  isDayTold(days, day) && told.some(isPaymentOfBroker);
+
+const stillPaidIn = (account: OpenedAccount, payment: PaidIn) =>
+  isPaymentTold(account, payment) ? paidForLacking(account, payment) : payment.eur;
+
+/** What the user paid in after his cash was typed, for purchases that the broker tells without it. */
+function paidForOrders(account: OpenedAccount, cash: TypedAmount): number {
+  const { days, typed, apart } = account;
+  const payments = (typed.paidIn ?? []).filter(
+    (payment) =>
+      payment.day > cash.day &&
+      isDayTold(days, payment.day) &&
+      !isPaymentTold(account, payment) &&
+      !apart.some(({ line }) => line === payment.line),
+  );
+  return sum(payments.map((payment) => payment.eur - paidForLacking(account, payment)));
+}
+
 /** What had been paid in before all that is told, but for what counts beside the journal. */
 function paidInBefore(
-  { accountId, told, days, shares, apart, typed }: OpenedAccount,
+  account: OpenedAccount,
   contributions: TypedAmount,
   /** Neither cash nor shares were there before: so what is told tells all that was paid in, too. */
   isWhole: boolean,
 ): number {
+  const { accountId, told, days, apart, typed } = account;
   const { paidIn = [] } = typed;
   const partOfPaid = partOfTyped(told, contributions.day);
   const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
@@ -101,16 +131,9 @@ function paidInBefore(
     // Who tells of shares without their cost doesn't tell all that was paid in.
     !partOfPaid.some((entry) => isTrade(entry) && entry.isCostUnknown) &&
     partOfPaid.some(isPaymentOfBroker);
-  // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
-  const stillPaidIn = (payment: PaidIn) => {
-    if (!isDayTold(days, payment.day)) return payment.eur;
-    const lacking = shares.filter(
-      (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
-    );
-    // What had been paid in before may have paid for a part of them.
-    return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
-  };
-  const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
+  const laterEur = sum(
+    paidIn.filter((payment) => !isApart(payment)).map((payment) => stillPaidIn(account, payment)),
+  );
   return (isTold ? 0 : leftEur) + laterEur;
 }
 
@@ -135,6 +158,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : cashEur + costOf(shares);
+  const forOrdersEur = cash && contributions ? paidForOrders(account, cash) : 0;
 
   const firstDay = earliestDay([
     cash?.day,
@@ -163,7 +187,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + costOf(shares) - contributionsEur,
+    amountEur: cashEur + forOrdersEur + costOf(shares) - contributionsEur,
     reason: "other",
     opening: { day, typedEur: cashEur + toldCashEur },
   };

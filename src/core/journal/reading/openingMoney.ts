@@ -1,7 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
-import { computeAccountCash, computeNetContributions } from "../engine";
+import { cashEffectEur, computeAccountCash, computeNetContributions } from "../engine";
 import { isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
@@ -49,7 +49,9 @@ const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) 
 const isPartOf =
   ({ opening }: Transaction) =>
   ({ day, line }: PaidIn) =>
-    line !== undefined && opening?.lines?.includes(line) && opening.added?.days.includes(day);
+    line !== undefined &&
+    opening?.lines?.includes(line) &&
+    opening.added?.purchases.some((one) => one.day === day);
 
 /** The cash that there was before all that is told, where so much was left on a day. */
 function cashBefore(
@@ -97,17 +99,25 @@ const isPaymentTold = ({ told, days }: OpenedAccount, { day }: PaidIn) =>
 const stillPaidIn = (account: OpenedAccount, payment: PaidIn) =>
   isPaymentTold(account, payment) ? paidForLacking(account, payment) : payment.eur;
 
-/** What the user paid in after his cash was typed, for purchases that the broker tells without it. */
-function paidForOrders(account: OpenedAccount, cash: TypedAmount): number {
-  const { days, typed, apart } = account;
+/** What typed shares have cost that came after a day. */
+function costSince(entry: Transaction, typed: TypedAccount, day: string): number {
+  const { isAdded, day: typedOn, added } = entry.opening ?? {};
+  const firstDay = isAdded ? typedOn : earliestDay(linesOf(entry, typed).map(({ since }) => since));
+  if (firstDay && firstDay > day) return -cashEffectEur(entry);
+  return sum((added?.purchases ?? []).filter((one) => one.day > day).map((one) => one.costEur));
+}
+
+/** What the user paid in after his cash was typed, for purchases that a broker tells without it. */
+function paidForOrders({ told, shares, apart, typed }: OpenedAccount, cash: TypedAmount): number {
+  if (!told.some(isToldByBroker) || told.some(isPaymentOfBroker)) return 0;
   const payments = (typed.paidIn ?? []).filter(
-    (payment) =>
-      payment.day > cash.day &&
-      isDayTold(days, payment.day) &&
-      !isPaymentTold(account, payment) &&
-      !apart.some(({ line }) => line === payment.line),
+    ({ day, line }) => day > cash.day && !apart.some((one) => one.line === line),
   );
-  return sum(payments.map((payment) => payment.eur - paidForLacking(account, payment)));
+  const lacking = shares.filter(({ opening }) =>
+    payments.some(({ line }) => line !== undefined && opening?.lines?.includes(line)),
+  );
+  const lackingEur = sum(lacking.map((entry) => costSince(entry, typed, cash.day)));
+  return Math.max(0, sum(payments.map(({ eur }) => eur)) - lackingEur);
 }
 
 /** What had been paid in before all that is told, but for what counts beside the journal. */

@@ -165,6 +165,7 @@ describe("what follows from a change", () => {
   test("an amount that was typed stays until one of its inputs changes", () => {
     const typed = changing(PURCHASE, { amountEur: "7" });
     expect(changing(typed, { notes: "x" }).amountEur).toBe("7");
+    expect(changing(typed, { feeEur: "2" }).amountEur).toBe("7");
     expect(changing(typed, { quantity: "4" }).amountEur).toBe("400,00");
   });
 });

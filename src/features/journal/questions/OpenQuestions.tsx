@@ -12,10 +12,10 @@ const QuestionsNotice = lazy(() =>
 );
 
 /**
- * Without their answers the number of shares, or this year's gain, that a page shows of these accounts is
- * wrong: splits that nobody has told, and what was sold and bought on one day.
+ * Rows that nobody could read, and untold splits: the shares, the cash and the gain of these accounts lack
+ * them. This year's gain also hangs on what came first of a sale and a purchase of one day.
  */
-export function FigureQuestions({ accounts }: { accounts: readonly Account[] }) {
+export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
   const asked = useAsked();
   const journal = useJournal();
   const year = useNoonToday().getFullYear();
@@ -25,7 +25,7 @@ export function FigureQuestions({ accounts }: { accounts: readonly Account[] }) 
     const taxed = new Set(accounts.filter(({ type }) => type === "cto").map(({ id }) => id));
     const entries = [...journal.values()].filter(({ accountId }) => taxed.has(accountId));
     return [
-      ...questionsOf([], { ...asked, unread: new Map() }),
+      ...questionsOf([], asked),
       ...untoldOrders(entries, { year, method: "cmp" }).map(questionOfOrder),
     ].filter(({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed);
   }, [asked, accounts, journal, year]);

@@ -5,7 +5,7 @@ import { dayKey } from "../../../core/format/calendar";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { typeInForm } from "../../../testing/dialogForms";
 import { startWithEmptyAccount } from "../../../testing/tellApplication";
-import { FigureQuestions } from "./FigureQuestions";
+import { OpenQuestions } from "./OpenQuestions";
 
 vi.mock(import("../../../core/market/marketData"), async (importOriginal) => {
   const { knownMarket } = await import("../../../testing/knownMarket");
@@ -20,7 +20,7 @@ test("beside this year's gain stands what it hangs on, until that is answered", 
   await typeInForm(share, { type: "SELL", date, quantity: "10", priceLocal: "40" });
   await typeInForm(share, { date, quantity: "10", priceLocal: "41" });
 
-  render(<FigureQuestions accounts={portfolioStore.getState().accounts} />);
+  render(<OpenQuestions accounts={portfolioStore.getState().accounts} />);
   expect(await screen.findByText(/^Vous avez vendu et acheté/)).toHaveTextContent(/100,00/);
   await userEvent.click(screen.getByRole("button", { name: "Vendu d'abord" }));
   await waitFor(() => expect(screen.queryByText(/^Vous avez vendu/)).not.toBeInTheDocument());

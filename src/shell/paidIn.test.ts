@@ -410,6 +410,15 @@ const readOf = (day: string, ...rows: ToldEntry[]) =>
   );
 const read = (...rows: ToldEntry[]) => readOf("2025-12-01", ...rows);
 
+/** After the cash and the contributions were typed. */
+async function addLater(line: Position): Promise<void> {
+  await add(SHARES);
+  await typeCash(500);
+  await typePaidIn(1500);
+  startDay(dayAt(3));
+  await add(line);
+}
+
 test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEur: number]>([
   [
     "a second fund stays paid for when a deposit is deleted",
@@ -472,11 +481,7 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
   [
     "a file of orders alone that tells a purchase paid for since",
     async () => {
-      await add(SHARES);
-      await typeCash(500);
-      await typePaidIn(1500);
-      startDay(dayAt(3));
-      await add({ ...SHARES, ticker: "AIR.PA", nom: "Airbus", quantite: 10 });
+      await addLater({ ...SHARES, ticker: "AIR.PA", nom: "Airbus", quantite: 10 });
       await readOf(dayAt(3), buy(10, 503, { ticker: "AIR.PA", instrumentName: "Airbus" }));
     },
     497,
@@ -485,11 +490,7 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
   [
     "and one that tells more shares of a security that was typed before",
     async () => {
-      await add(SHARES);
-      await typeCash(500);
-      await typePaidIn(1500);
-      startDay(dayAt(3));
-      await add({ ...SHARES, quantite: 10 });
+      await addLater({ ...SHARES, quantite: 10 });
       await readOf(dayAt(3), buy(10, 503));
     },
     497,
@@ -498,11 +499,7 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
   [
     "a file that tells the payment for it, too",
     async () => {
-      await add(SHARES);
-      await typeCash(500);
-      await typePaidIn(1500);
-      startDay(dayAt(3));
-      await add({ ...SHARES, quantite: 10 });
+      await addLater({ ...SHARES, quantite: 10 });
       await readOf(dayAt(3), cash("CASH_DEPOSIT", 600), buy(10, 503));
     },
     597,

@@ -396,18 +396,28 @@ async function enter(amountEur: number): Promise<string> {
   await changeTogether(await enteringInJournal([deposit]));
   return deposit.id;
 }
-const read = (...rows: ToldEntry[]) =>
+const readOf = (day: string, ...rows: ToldEntry[]) =>
   importIntoJournal(
     rows.map((row) => ({
       ...row,
       id: `tr:${row.type}:${ACCOUNT}:ref-${row.id}`,
       accountId: ACCOUNT,
-      date: "2025-12-01T10:00:00.000Z",
+      date: `${day}T10:00:00.000Z`,
       source: "broker_import",
     })),
     ACCOUNT,
     { typed: "typed", figures: "included" },
   );
+const read = (...rows: ToldEntry[]) => readOf("2025-12-01", ...rows);
+
+/** After the cash and the contributions were typed. */
+async function addLater(line: Position): Promise<void> {
+  await add(SHARES);
+  await typeCash(500);
+  await typePaidIn(1500);
+  startDay(dayAt(3));
+  await add(line);
+}
 
 test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEur: number]>([
   [
@@ -467,6 +477,33 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     },
     0,
     1000,
+  ],
+  [
+    "a file of orders alone that tells a purchase paid for since",
+    async () => {
+      await addLater({ ...SHARES, ticker: "AIR.PA", nom: "Airbus", quantite: 10 });
+      await readOf(dayAt(3), buy(10, 503, { ticker: "AIR.PA", instrumentName: "Airbus" }));
+    },
+    497,
+    2000,
+  ],
+  [
+    "and one that tells more shares of a security that was typed before",
+    async () => {
+      await addLater({ ...SHARES, quantite: 10 });
+      await readOf(dayAt(3), buy(10, 503));
+    },
+    497,
+    2000,
+  ],
+  [
+    "a file that tells the payment for it, too",
+    async () => {
+      await addLater({ ...SHARES, quantite: 10 });
+      await readOf(dayAt(3), cash("CASH_DEPOSIT", 600), buy(10, 503));
+    },
+    597,
+    2100,
   ],
   [
     "a file of the last months, where no cash was typed",

@@ -3,7 +3,7 @@ import type { ToldEntry } from "../records";
 import { saysLess } from "../rowOrigin";
 import type { ImportedRow } from "./earlierReadings";
 import { centsOf, fieldOf } from "./importedRows";
-import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
+import { editedRow, isAsMisread, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { matchEarlierRows } from "./matchEarlierRows";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -46,6 +46,10 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   });
 }
 
+/** A note confirms no figure that an earlier version had misread. */
+const keepsFigures = (stored: ToldEntry, row: ImportedRow) =>
+  stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsMisread(stored, row));
+
 /** What is left of an earlier reading once all real rows have found theirs, and the user hasn't corrected. */
 function withdrawnIds(
   journal: Journal,
@@ -56,10 +60,13 @@ function withdrawnIds(
   if (withdrawn.length === 0) return [];
   const real = new Set(earlier.values());
   const left = new Map([...journal].filter(([, entry]) => !real.has(entry)));
-  const found = matchEarlierRows(left, withdrawn, marketSymbols).values();
+  const found = matchEarlierRows(left, withdrawn, marketSymbols);
   return [...found]
-    .filter(({ source, userEdited }) => source === "broker_import" && !userEdited)
-    .map(({ id }) => id);
+    .filter(
+      ([row, stored]) =>
+        stored.source === "broker_import" && (!stored.userEdited || isAsMisread(stored, row)),
+    )
+    .map(([, { id }]) => id);
 }
 
 interface ImportedFile {
@@ -92,7 +99,7 @@ export function mergeImportedTransactions(
   for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, stored] of earlier) {
-    const stays = stored.userEdited || stored.id === entry.id || saysLess(entry, stored);
+    const stays = keepsFigures(stored, entry) || stored.id === entry.id || saysLess(entry, stored);
     if (!stays) merged.delete(stored.id);
   }
   const preservedIds: string[] = [];
@@ -108,7 +115,7 @@ export function mergeImportedTransactions(
       continue;
     }
     if (stored) knownCount += 1;
-    if (stored?.userEdited) {
+    if (stored && keepsFigures(stored, imported)) {
       merged.set(stored.id, editedRow(stored, entry));
       preservedIds.push(stored.id);
       continue;
@@ -121,7 +128,9 @@ export function mergeImportedTransactions(
     const told = takeOver(stored ? withKnownDetails(entry, stored, formerAmounts) : entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
-    const row = id === told.id ? told : { ...told, id };
+    const { notes, userEdited } = stored ?? {};
+    const noted = userEdited ? { ...told, ...(notes && { notes }), userEdited } : told;
+    const row = id === told.id ? noted : { ...noted, id };
     // A row that is read again tells nothing new.
     merged.set(id, stored && JSON.stringify(stored) === JSON.stringify(row) ? stored : row);
   }

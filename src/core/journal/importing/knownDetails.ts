@@ -3,6 +3,7 @@ import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../familie
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import type { ImportedRow } from "./earlierReadings";
+import { fieldOf } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
 
 /** A row that a whole file has told stays one of that. */
@@ -50,6 +51,22 @@ function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
     return { ...dividend, ...Object.fromEntries(told) };
   }
   return row;
+}
+
+/**
+ * Whether a row has the figures that an earlier version took from the file. Whoever has edited it since, and
+ * left them, has written a note: he hasn't confirmed them.
+ */
+export function isAsMisread(stored: ToldEntry, row: ImportedRow): boolean {
+  const { formerAmounts = [] } = row;
+  if (stored.asRead || stored.type !== row.type) return false;
+  if (fieldOf(stored, "quantity") !== fieldOf(row, "quantity")) return false;
+  if (stored.date.slice(0, 10) !== row.date.slice(0, 10)) return false;
+  if (isDividend(stored) && stored.withholdingTaxEur) return false;
+  const { amountEur = 0, fxRate = 1 } = stored as { amountEur?: number; fxRate?: number };
+  return formerAmounts.some((amount) =>
+    [amount, amount * fxRate].some((former) => roundCents(former) === roundCents(amountEur)),
+  );
 }
 
 /** What the user has edited stays so, but for taxes that he has left to the broker. */

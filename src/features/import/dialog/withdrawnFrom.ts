@@ -1,5 +1,6 @@
 import type { Account } from "../../../core/accounts/records";
 import { isTrade } from "../../../core/journal/families";
+import { isAsMisread } from "../../../core/journal/importing/knownDetails";
 import type { JournalEntry, TradeEntry } from "../../../core/journal/records";
 import type { ToldJournal } from "../../../core/journal/storedJournal";
 import type { ImportedTransaction, ImportMessage, ParseResult, SnapshotPosition } from "../records";
@@ -62,27 +63,46 @@ const figuresOf = ({ type, date, ...entry }: JournalEntry) => {
 
 /**
  * An entry that an earlier version had misread, and the user has edited, stays: its row doesn't come beside
- * it. Nor is it asked about any more, if he has put the figures right.
+ * it. Nor is it asked about any more, if he has put the figures right. Who has only written a note finds it
+ * on what the row tells now.
  */
 export function withoutEditedRows(
   result: ParseResult,
   { id: accountId }: Account,
   journal: Journal,
 ): ParseResult {
-  const { withdrawn = [], transactions, warnings, errors } = result;
+  const { kind, withdrawn = [], transactions, warnings, errors } = result;
+  const told = new Set(transactions.map(({ rowContent }) => rowContent));
   const edited = new Set<string>();
   const putRight = new Set<string>();
+  const notes = new Map<string, string | undefined>();
+  const staying = new Set<ImportedTransaction>();
   for (const misread of withdrawn) {
-    const stored = journal.get(forAccount(misread, accountId).id);
-    if (!stored?.userEdited || misread.rowContent === undefined) continue;
-    edited.add(misread.rowContent);
-    if (figuresOf(stored) !== figuresOf(misread)) putRight.add(misread.rowContent);
+    const { rowContent } = misread;
+    const row = forAccount(misread, accountId);
+    const stored = journal.get(row.id);
+    if (!stored?.userEdited || rowContent === undefined) continue;
+    const isNoted = isAsMisread(stored, row);
+    if (isNoted && told.has(rowContent)) {
+      notes.set(rowContent, stored.notes);
+      continue;
+    }
+    if (kind === "transactions") staying.add(misread);
+    edited.add(rowContent);
+    if (!isNoted && figuresOf(stored) !== figuresOf(misread)) putRight.add(rowContent);
   }
-  if (edited.size === 0) return result;
+  if (edited.size + notes.size === 0) return result;
   const isOpen = ({ about }: ImportMessage) => !about || !putRight.has(about.key);
+  const withNote = (entry: ImportedTransaction): ImportedTransaction => {
+    const noted = notes.get(entry.rowContent ?? "");
+    return noted ? { ...entry, notes: noted, userEdited: true } : entry;
+  };
   return {
     ...result,
-    transactions: transactions.filter(({ rowContent = "" }) => !edited.has(rowContent)),
+    withdrawn: withdrawn.filter((entry) => !staying.has(entry)),
+    transactions: transactions
+      .filter(({ rowContent = "" }) => !edited.has(rowContent))
+      .map(withNote),
     warnings: warnings.filter(isOpen),
     errors: errors.filter(isOpen),
   };

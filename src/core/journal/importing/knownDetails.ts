@@ -1,5 +1,5 @@
 import { roundCents } from "../../format/numbers";
-import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
+import { hasKnownSize, isCorrection, isDividend, isMerger, isSplit, isTrade } from "../families";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import type { ImportedRow } from "./earlierReadings";
@@ -69,9 +69,25 @@ export function isAsMisread(stored: ToldEntry, row: ImportedRow): boolean {
   );
 }
 
+/** What ties a row to others. No form shows it: an earlier version may have told it otherwise, or not at all. */
+function withTiesOf(entry: ToldEntry, edited: ToldEntry): ToldEntry {
+  if (isCorrection(entry) && isCorrection(edited)) {
+    return entry.isSent ? { ...edited, isSent: true } : edited;
+  }
+  if (!isMerger(entry) || !isMerger(edited) || edited.asRead?.quantity !== undefined) return edited;
+  const { quantity, isSideUntold, brokerCorporateActionId } = entry;
+  if (!isSideUntold || edited.isSideUntold || !quantity) return edited;
+  return {
+    ...edited,
+    quantity,
+    isSideUntold,
+    ...(brokerCorporateActionId && { brokerCorporateActionId }),
+  };
+}
+
 /** What the user has edited stays so, but for taxes that he has left to the broker. */
 export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
-  const edited = withTaxOf(entry, ofWholeFile(stored, entry));
+  const edited = withTiesOf(entry, withTaxOf(entry, ofWholeFile(stored, entry)));
   if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
   const taxed = withTaxesOf(entry, edited, []) as typeof edited;
   const { asRead, amountEur } = taxed;

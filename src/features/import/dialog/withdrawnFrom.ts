@@ -36,10 +36,11 @@ function madeOfList(
   };
   const ids = new Set(withdrawn.map(({ id }) => id));
   const beginnings = new Set([...ids].map(idWithoutAmount));
-  return trades.filter((trade): trade is TradeEntry & ImportedTransaction => {
+  const made = trades.filter((trade): trade is TradeEntry & ImportedTransaction => {
     if (!beginnings.has(idWithoutAmount(trade.id)) || !isWorthItsPrice(trade)) return false;
     return trade.type === "SELL" ? !isHeldAsListed(trade) : ids.has(trade.id);
   });
+  return made.map((trade) => ({ ...trade, formerAmounts: [trade.amountEur] }));
 }
 
 /**

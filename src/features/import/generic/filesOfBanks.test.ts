@@ -323,13 +323,12 @@ describe("what an earlier version made of a file", () => {
   test.each([
     ["the same list", 1080, 196],
     ["that of another day", 990, 205],
-  ])("sales made of %s go", async (_, ofShare, ofFund) => {
-    await transactionStore
-      .getState()
-      .bulkAdd([
-        soldAsListed("2026-06-10", SHARE, 6, ofShare),
-        soldAsListed("2026-03-03", FUND, 5, ofFund),
-      ]);
+    ["a list, with a note,", 1080, 196, { notes: "Vu", userEdited: true }],
+  ])("sales made of %s go", async (_, ofShare, ofFund, edited?: object) => {
+    await transactionStore.getState().bulkAdd([
+      { ...soldAsListed("2026-06-10", SHARE, 6, ofShare), ...edited },
+      { ...soldAsListed("2026-03-03", FUND, 5, ofFund), ...edited },
+    ]);
     await importLines(...BOURSO_LIST);
     expect(transactionStore.getState().transactions.size).toBe(0);
     expect(listed()).toHaveLength(2);
@@ -345,6 +344,35 @@ describe("what an earlier version made of a file", () => {
     await transactionStore.getState().bulkAdd(told);
     await importLines(...BOURSO_LIST);
     expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: { [SHARE]: [6, 900] } });
+  });
+
+  test("a note holds no misread figure, and stays", async () => {
+    const [bought, day] = ["2026-01-06T15:00:00.123Z", "2026-01-07T00:00:00.000Z"];
+    const noted = { notes: "Vu", userEdited: true };
+    await transactionStore.getState().bulkAdd([
+      {
+        ...stored(buy(10, 2, { date: bought, ticker: "EXM" }), `${bought}:BUY:EXM:10:2`),
+        ...noted,
+      },
+      {
+        ...stored(sell(5, 200, { date: day, ticker: FUND }), `${day}:SELL:${FUND}:5:200`),
+        ...noted,
+      },
+    ]);
+    for (const _ of ["read", "read again"]) {
+      await importLines(
+        "Date,Ticker,Type,Quantity,Price per share,Total Amount,Currency",
+        '2026-01-06T15:00:00.123456Z,EXM,BUY - MARKET,10,€200,"€2,000",EUR',
+      );
+      await importLines(
+        "Date;Colonne;Titre;Code ISIN;Quantité;Cours;Montant",
+        `07/01/2026;achat;FONDS MONDE;${FUND};5;40,00;200,00`,
+      );
+      const { shares, cashEur } = figuresOf(ACCOUNT, 2026);
+      expect([shares, cashEur]).toEqual([{ EXM: [10, 2000], [FUND]: [5, 200] }, -2200]);
+      const entries = [...transactionStore.getState().transactions.values()];
+      expect(entries.map(({ notes }) => notes)).toEqual(["Vu", "Vu"]);
+    }
   });
 
   test("what the user has put right since counts once, and isn't asked about", async () => {

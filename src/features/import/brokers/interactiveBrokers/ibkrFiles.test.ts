@@ -125,6 +125,29 @@ test("shares that were taken for those of another company are put right, by a lo
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
+test("a dividend with a note from an earlier version takes the tax that a later file tells", async () => {
+  const date = "2026-05-04";
+  await transactionStore.getState().bulkAdd([
+    {
+      type: "DIVIDEND",
+      id: `ibkr:dividend:${ACCOUNT}:CA0000000001-${date}-9`,
+      date,
+      accountId: ACCOUNT,
+      source: "broker_import",
+      ticker: "SUN",
+      isin: "CA0000000001",
+      deviseInstrument: "USD",
+      fxRate: 0.5,
+      amountLocal: 20,
+      amountEur: 10,
+      notes: "Vu",
+      userEdited: true,
+    },
+  ]);
+  await importRows(BEFORE_JUNE, FROM_JUNE);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
 test("a purchase that was taken back is no sale any more", async () => {
   const [date, line] = ["2026-03-10", 7];
   const id = `ibkr:sell:${ACCOUNT}:SUN-${date}-${line}`;

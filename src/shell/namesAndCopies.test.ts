@@ -92,6 +92,7 @@ test("a line whose symbol is corrected stays paid for beside the journal", async
 test("gold stays paid for when a file joins the figures that codes have brought", async () => {
   await startWithEmptyAccount();
   const { addPosition, setAccountApportsNets } = portfolioStore.getState();
+  setDay("2025-02-01");
   await setAccountApportsNets("cto", 300);
   setDay("2025-03-01");
   for (const id of ["coins", "bar"]) {

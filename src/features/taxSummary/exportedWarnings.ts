@@ -19,6 +19,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 const DOUBTS: Record<Question["kind"], string> = {
   unread: "opération inconnue",
   split: "split absent du journal",
+  splitSize: "split sans ratio",
   order: "vente et achat du même jour dans un ordre inconnu",
   gone: "titres partis sans rien en échange",
   takeover: "titres partis contre de l'argent",

@@ -218,7 +218,10 @@ export function taxSummary(
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
     questions: [
-      ...questionsOfYear(questionsOf(declared, asked), declared, year),
+      // The splits without a ratio are listed with the sales that hang on them.
+      ...questionsOfYear(questionsOf(declared, asked), declared, year).filter(
+        ({ kind }) => kind !== "splitSize",
+      ),
       ...untoldOrders(declared, { year, method }).map(questionOfOrder),
     ].filter(isAsked),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),

@@ -122,6 +122,16 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Action : importez l'export détaillé de votre courtier, ou reportez les montants de l'IFU.",
     ]);
   }
+  if (summary.partlyKnown.length > 0) {
+    const names = someOf(summary.partlyKnown, named, ({ account, since }) => {
+      return `${account.label} (avant le ${formatFrDate(since)})`;
+    });
+    warnings.push([
+      `[!] À COMPLÉTER — année ${year} connue en partie : ${names}.`,
+      "Les ventes et les dividendes d'avant ce jour manquent dans ces cases.",
+      "Action : importez l'historique de votre courtier, ou ajoutez les montants de son IFU.",
+    ]);
+  }
   if (cryptoLeftOut.length > 0) {
     warnings.push([
       `[!] À DÉCLARER À PART — crypto-actifs de ${year} : ${someOf(cryptoLeftOut, named, String)}.`,

@@ -38,6 +38,7 @@ import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalR
 import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
 export interface TaxSummaryOptions {
   year: number;
@@ -50,7 +51,7 @@ export interface TaxSummaryOptions {
   method?: GainMethod;
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName &
-    Partial<Pick<Position, "nom" | "type" | "compteId" | "said">>)[];
+    Partial<TypedLine & Pick<Position, "nom" | "type" | "said">>)[];
   marketSymbols?: MarketSymbols;
   /** Rows that nobody could read, and what the user has answered. */
   asked?: Asked;
@@ -101,6 +102,8 @@ export interface TaxSummary {
   dividendsOfMixedTax: TaxDividendLine[];
   /** Only what was received is known of them: what they were before tax may be more. */
   dividendsAfterTax: TaxDividendLine[];
+  /** Of these, sales and dividends of the year may be missing. */
+  partlyKnown: PartlyKnown[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -197,10 +200,8 @@ export function taxSummary(
   );
   const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
   const tradesOfSold = tradesOf(sales, declared);
-  const isAsked = (question: Question) =>
-    !exempt.has(question.accountId) &&
-    (ownIds?.has(question.accountId) ?? true) &&
-    (!accountId || question.accountId === accountId);
+  const isInScope = (id: string) =>
+    !exempt.has(id) && (ownIds?.has(id) ?? true) && (!accountId || id === accountId);
 
   return {
     year,
@@ -223,10 +224,16 @@ export function taxSummary(
         ({ kind }) => kind !== "splitSize",
       ),
       ...untoldOrders(declared, { year, method }).map(questionOfOrder),
-    ].filter(isAsked),
+    ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
+    partlyKnown: partlyKnown(
+      accounts.filter(({ id }) => isInScope(id)),
+      declared,
+      securities,
+      year,
+    ),
     taxedWithdrawals: taxedWithdrawals(
       [...owned.filter(isWithdrawal), ...withdrawalsFromFunds(securities, accounts)]
         .filter((entry) => ownIds?.has(entry.accountId) ?? true)

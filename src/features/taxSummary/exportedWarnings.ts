@@ -127,7 +127,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       return `${account.label} (avant le ${formatFrDate(since)})`;
     });
     warnings.push([
-      `[!] À COMPLÉTER — année ${year} connue en partie : ${names}.`,
+      `[!] À COMPLÉTER — année ${year} peut-être incomplète : ${names}.`,
       "Les ventes et les dividendes d'avant ce jour manquent dans ces cases.",
       "Action : importez l'historique de votre courtier, ou ajoutez les montants de son IFU.",
     ]);

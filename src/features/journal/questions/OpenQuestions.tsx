@@ -11,14 +11,14 @@ const QuestionsNotice = lazy(() =>
   import("./QuestionsNotice").then((module) => ({ default: module.QuestionsNotice })),
 );
 
-/** Without them the number of shares and the gain that a page shows of these accounts are wrong. */
-export function UntoldSplits({ accounts }: { accounts: readonly Account[] }) {
+/** Rows that nobody could read, and splits that nobody tells, or not whole: the shares, the cash and the gain of these accounts lack them. */
+export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
   const asked = useAsked();
   const journal = useJournal();
   const questions = useMemo(() => {
     const shown = new Set(accounts.map(({ id }) => id));
     const splits = entriesOf(journal).filter(isSplit);
-    return questionsOf(splits, { ...asked, unread: new Map() }).filter(
+    return questionsOf(splits, asked).filter(
       ({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed,
     );
   }, [asked, journal, accounts]);

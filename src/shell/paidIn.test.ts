@@ -21,6 +21,7 @@ import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchas
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
+import { copyByCodes } from "../testing/copiedByCodes";
 import { buy, cash } from "../testing/entries";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
@@ -155,6 +156,9 @@ const KINDS: Record<string, Partial<Position>> = {
   share: { quantite: 10, prixRevient: 70 },
 };
 
+/** Each piece of gold has the same ticker, and on another device another id. */
+const nameOf = ({ type, nom, ticker }: Position) => (type === "METAL" ? nom : ticker);
+
 let lastId = 0;
 function makeLine(random: Random): Position {
   lastId += 1;
@@ -180,7 +184,7 @@ const ACTS: Record<string, Act> = {
     const isShare = line.ticker.startsWith("SHARE");
     const isTold = isShare && hasJournal();
     await addBoughtLine(line, getState().addPosition, { isPaidIn: true });
-    const held = [...ledger.held, { ticker: line.id ?? line.ticker, costEur, isTold }];
+    const held = [...ledger.held, { ticker: nameOf(line), costEur, isTold }];
     if (isTold) return { held, toldEur: ledger.toldEur + costEur };
     return {
       held,
@@ -197,7 +201,7 @@ const ACTS: Record<string, Act> = {
       held: [
         ...ledger.held,
         {
-          ticker: line.id ?? line.ticker,
+          ticker: nameOf(line),
           costEur,
           isTold: false,
           unspentEur: Math.min(unspentEur, costEur),
@@ -223,9 +227,7 @@ const ACTS: Record<string, Act> = {
     const gone = pick(random, kept);
     isMistake = random(2) === 0;
     const holdings = readHoldings(transactionStore.getState(), getState());
-    const line = deriveEffectivePositions(holdings).find(
-      ({ id, ticker }) => (id ?? ticker) === gone.ticker,
-    );
+    const line = deriveEffectivePositions(holdings).find((one) => nameOf(one) === gone.ticker);
     if (!line) throw new Error(`no line ${gone.ticker}`);
     await deletePosition(line, format, async () => {});
     const { typedEur } = ledger;
@@ -338,6 +340,16 @@ const ACTS: Record<string, Act> = {
     await getState().unarchiveAccount(ACCOUNT);
     return ledgerOf(asTyped(ledger.held));
   },
+  "codes copy it to another device": async (ledger) => {
+    const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
+    const isKnown = typedEur !== undefined || hasJournal();
+    await copyByCodes(today);
+    return {
+      ...ledgerOf(asTyped(held)),
+      cashEur: cashEur + toldCashEur,
+      typedEur: isKnown ? (typedEur ?? costBesideJournal(ledger) + cashEur) + toldEur : undefined,
+    };
+  },
   "the journal is purged": async (ledger) => {
     if (!hasJournal()) return undefined;
     await purgeJournal(getState().accounts[0] as Account);
@@ -370,7 +382,7 @@ async function tell(seed: number): Promise<void> {
 }
 
 test("contributions are what was typed and what was paid in since", async () => {
-  for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
+  for (let seed = 1; seed <= Number(process.env.SEEDS ?? 60); seed += 1) await tell(seed);
 });
 
 const FUND = position({

@@ -29,8 +29,9 @@ import { enterForms, formsOfDividend, formsOfTrade, type TypedForm } from "../te
 
 /*
  * A broker changes his mind: month after month he cancels some of what he has told, corrects it or books it
- * anew. His files come in any order, in pieces that overlap and whole, and in between the user notes, corrects
- * and deletes rows, and types operations and what he holds. What the broker said last must count, or what the user has made of that.
+ * anew. His files come in any order, in pieces that overlap and whole. In between the user notes, corrects and
+ * deletes rows, and types operations himself, or what he holds. What the broker said last must count, or what
+ * the user has made of that.
  */
 
 vi.mock(import("../core/market/marketData"), async (importOriginal) => {
@@ -245,7 +246,7 @@ interface Touched {
   how: Touch;
 }
 
-/** Neither it nor what became of it can be taken for another one. */
+/** Neither it nor what became of it can be taken for another one. The first purchase stays as it is. */
 const isClear = (one: Booking, bookings: readonly Booking[]) =>
   one.quantity !== 100 &&
   !one.takesBack &&

@@ -138,8 +138,7 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
   if (typedEntries.every((typed) => settled.has(typed))) return [];
   const comparison = { isSame, ofBroker: ofBroker.filter(isOfSecurity) };
   const undone = takenBack(comparison);
-  const possible = rows.filter(isOfSecurity).filter((row) => !undone.has(row));
-  const findRows = createRowFinder(possible);
+  const findRows = createRowFinder(rows.filter(isOfSecurity));
   const found: TypedTwice[] = [];
   const settle = (typed: ToldSecurity, row: ToldSecurity) => {
     if (settled.has(typed) || settled.has(row)) return;
@@ -149,9 +148,12 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
   const pairs = typedEntries.flatMap((typed) =>
     settled.has(typed) ? [] : findRows(typed).map((row) => ({ typed, row })),
   );
+  // He may have typed what never was in the end. What the broker has left alone is the better guess.
+  const doubtOf = ({ typed, row }: TypedTwice) =>
+    daysApart(typed, row) + (undone.has(row) ? LONGEST_WAIT_DAYS : 0);
   const alike = pairs
     .filter(({ typed, row }) => !settled.has(row) && isSameEvent(typed, row, comparison))
-    .sort((a, b) => daysApart(a.typed, a.row) - daysApart(b.typed, b.row));
+    .sort((a, b) => doubtOf(a) - doubtOf(b));
   for (const { typed, row } of alike) settle(typed, row);
 
   // What came follows what went, under whatever name the user knows it.

@@ -153,6 +153,16 @@ test.each<{
     shares: 0,
   },
   {
+    name: "a purchase typed as a correction, which the broker has taken back",
+    typed: [correct(10, { ...typedOn(TUE), amountEur: -500 })],
+    file: [
+      buy(10, 500, rowOf(TUE)),
+      correct(-10, { ...rowOf(THU), amountEur: 500, reason: "cancel" }),
+    ],
+    twice: 1,
+    shares: 0,
+  },
+  {
     name: "a correction that is another purchase, of as many at another price",
     typed: [correct(10, { ...typedOn(TUE), amountEur: -520 })],
     file: [buy(10, 500, rowOf(TUE))],

@@ -2,7 +2,7 @@ import { addDays } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
 import { isCounterEntry } from "../counterEntries";
 import { cashEffectEur } from "../engine";
-import { isCorrection, isDividend, isMerger, isSecurityEntry, isTrade } from "../families";
+import { isCorrection, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { findCancelled } from "../reading/cancelledTrades";
 import { daysApart, LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
@@ -67,7 +67,12 @@ function areBothHeld(
   const before = ofBroker.filter(
     (entry) => dayOfEntry(entry) < dayOfEntry(row) && isSame(entry, row),
   );
-  return sharesAfter(before).quantity >= 2 * Math.abs(quantity);
+  // One file may name a split that another one tells by the shares that came.
+  const arrivals = before.filter((entry) => isMerger(entry) && (entry.quantity ?? 0) > 0);
+  const isToldByShares = (entry: ToldSecurity) =>
+    isSplit(entry) && arrivals.some((other) => daysApart(entry, other) <= DAYS_OF_ACTIONS);
+  const counted = before.filter((entry) => !isToldByShares(entry));
+  return sharesAfter(counted).quantity >= 2 * Math.abs(quantity);
 }
 
 function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Comparison): boolean {
@@ -93,14 +98,17 @@ function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Compari
   return isPaidApart && !areBothHeld(theirs.quantity ?? 0, row, comparison);
 }
 
-/** Their cancellation stands in the same file, or in another one. */
+/** Their cancellation stands in the same file, or in another one. Each security is looked through once. */
 function takenBack({ isSame, ofBroker }: Comparison): ReadonlySet<ToldEntry> {
-  const cancellations = ofBroker.filter(isCounterEntry);
-  return new Set(
-    cancellations.flatMap((cancellation) =>
-      findCancelled(ofBroker.filter((entry) => isSame(entry, cancellation))).flat(),
-    ),
-  );
+  const undone = new Set<ToldEntry>();
+  let cancellations = ofBroker.filter(isCounterEntry);
+  while (cancellations[0]) {
+    const [cancellation] = cancellations;
+    for (const pair of findCancelled(ofBroker.filter((entry) => isSame(entry, cancellation))))
+      for (const entry of pair) undone.add(entry);
+    cancellations = cancellations.filter((entry) => !isSame(entry, cancellation));
+  }
+  return undone;
 }
 
 /** Comparing each entry with all rows would take minutes. */

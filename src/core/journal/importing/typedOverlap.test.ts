@@ -32,6 +32,12 @@ const gone = (quantity: number, row: ReturnType<typeof rowOf>): ToldEntry => ({
   type: "MERGER",
   quantity: -quantity,
 });
+/** The broker's short file names the split, and his long one tells the shares. */
+const splitInTwoFiles = (day: string, held: number): ToldEntry[] => [
+  split(1, 2, { ...rowOf(day), splitDay: day }),
+  { ...gone(held, rowOf(day)), brokerCorporateActionId: day } as ToldEntry,
+  { ...gone(-2 * held, rowOf(day)), brokerCorporateActionId: day } as ToldEntry,
+];
 const payment = (day: string) => ({ date: `${day}T23:59:38.000Z` });
 const paidIn = (amountEur: number, day: string) => {
   const { id, source, date } = rowOf(day);
@@ -142,6 +148,18 @@ test.each<{
     name: "a takeover typed as the sale that it looks like, before the money is told",
     typed: [sell(10, 700, typedOn(THU))],
     file: [buy(10, 500, rowOf(MON)), gone(10, rowOf(TUE))],
+    twice: 1,
+    shares: 0,
+  },
+  {
+    name: "so is one after two splits, each told by two files",
+    typed: [sell(40, 700, typedOn(THU))],
+    file: [
+      buy(10, 500, rowOf("2023-05-02")),
+      ...splitInTwoFiles("2023-06-01", 10),
+      ...splitInTwoFiles("2023-09-01", 20),
+      gone(40, rowOf(TUE)),
+    ],
     twice: 1,
     shares: 0,
   },

@@ -1,5 +1,6 @@
-import { type CounterEntry, isCounterEntry, mayTakeBack } from "../counterEntries";
+import { type CounterEntry, isCounterEntry, mayTakeBack, takesBack } from "../counterEntries";
 import { isCorrection, isDividend } from "../families";
+import { asRead } from "../importing/importedRows";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
 
@@ -21,6 +22,8 @@ export function readCancelledUntold(securities: readonly Security[]): RowMeaning
       const isTold = told.some(
         (other) =>
           mayTakeBack(entry, other) ||
+          // The user may have made it less.
+          takesBack(entry, asRead(other)) ||
           // A cancellation and its rebooking are a pair.
           (other !== entry &&
             isCorrection(other) &&

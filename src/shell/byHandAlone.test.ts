@@ -1,12 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { hasKnownContributions } from "../core/accounts/rules";
 import { isAtRateOfOtherDay } from "../core/journal/lacksExchangeRate";
 import type { DividendEntry, JournalEntry } from "../core/journal/records";
+import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { fillIn, type Typed, typeInForm } from "../testing/dialogForms";
 import { buy } from "../testing/entries";
+import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
 import { enter, startWithEmptyAccount } from "../testing/tellApplication";
 
@@ -62,6 +65,20 @@ describe("a dividend", () => {
     expect(figuresOf("cto", 2025).boxes).toEqual(boxes);
   });
 
+  test.each<[string, Typed, Typed[], Record<string, number>]>([
+    ["French", TOTAL, [{ amountEur: "68,60" }], { "2DC": 100, "2BH": 100, "2CK": 12.8 }],
+    [
+      "American",
+      APPLE,
+      [{ amountEur: "66,40" }, { foreignTaxEur: "15" }],
+      { "2DC": 100, "2AB": 15, "2BH": 100 },
+    ],
+  ])("%s, has the levies of 2026", async (_name, security, typed, boxes) => {
+    const paid = { ...PAID, date: "2026-06-10" };
+    await typeInForm(paid, security, { deviseInstrument: "EUR" }, { amountLocal: "100" }, ...typed);
+    expect(figuresOf("cto", 2026).boxes).toEqual(boxes);
+  });
+
   test("a foreign part that leaves no French levies is refused", async () => {
     const typed = { amountLocal: "100", amountEur: "67,80", foreignTaxEur: "25" };
     await expect(typeInForm(PAID, APPLE, typed)).rejects.toThrow(/foreignTaxEur=/);
@@ -92,7 +109,7 @@ describe("a dividend", () => {
     expect(figuresOf("cto", 2025).boxes).toEqual({ "2DC": 100, "2AB": 15, "2BH": 100 });
   });
 
-  test("that was typed without what was held back is declared gross", async () => {
+  test("that was typed without what was held back is declared as the form would tell it", async () => {
     const paid = { ...TOTAL, amountLocal: 69.3, deviseInstrument: "EUR", fxRate: 1 };
     await enter({
       id: "manual:dividend:1",
@@ -103,7 +120,7 @@ describe("a dividend", () => {
       amountEur: 48.51,
       ...paid,
     });
-    expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: 48.51, boxes: { "2DC": 69.3 } });
+    expect(figuresOf("cto", 2025)).toMatchObject({ cashEur: 48.51, boxes: FRENCH });
   });
 });
 
@@ -171,7 +188,18 @@ describe("shares that go from one of one's accounts to another", () => {
     await boughtThere();
     await typeInForm(CAME, { amountEur: "0" });
     expect(figuresOf("other", 2025).shares).toEqual({ "TTE.PA": [20, "unknown"] });
+    // Without their cost among the contributions, their whole value would pass for a gain.
+    const measured = () =>
+      deriveAccountsFromJournal(currentHoldings())
+        .filter(hasKnownContributions)
+        .map(({ id }) => id);
+    await typeInForm({ type: "CASH_DEPOSIT", accountId: "other" }, { amountEur: "500" });
+    expect(measured()).not.toContain("other");
+    await bought();
+    await typeInForm(LEFT, { amountEur: "0" });
+    expect(measured()).toContain("other");
   });
+
   test.each([
     ["300", 800],
     ["0", 500],

@@ -22,8 +22,9 @@ import {
 } from "../features/import/lists/forecastList";
 import { runImport } from "../features/import/registry";
 import { deletePosition } from "../features/positions/deletePosition";
+import { account } from "../testing/accounts";
 import { setDay } from "../testing/clock";
-import { cash } from "../testing/entries";
+import { buy, cash } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { pick, type Random, randomOf } from "../testing/random";
 import { enter, startWithEmptyAccount } from "../testing/tellApplication";
@@ -184,7 +185,7 @@ async function takeIn(
       return [positionKey(stored), meant?.given.ticker ?? ""];
     }),
   );
-  const { toldByJournal, miscounted, notListed, contributions } = forecastList(
+  const { toldByJournal, miscounted, notListed, contributions, spentEur, cashEur } = forecastList(
     list,
     { same },
     currentFacts(),
@@ -197,7 +198,18 @@ async function takeIn(
     story.paidInEur = story.reallyPaidInEur;
     story.open = [];
   }
-  await commit({ same, paidIn: contributions && `${story.paidInEur}` });
+  // Asked where the money came from, he says what has changed: by then it holds all that he paid in.
+  const isAsked = spentEur !== undefined && story.paidInEur !== undefined && story.day % 2 === 0;
+  if (isAsked && story.paidInEur !== undefined) {
+    story.paidInEur += story.open.reduce((sum, { eur }) => sum + eur, 0);
+    story.open = [];
+    if (cashEur !== undefined) story.cashEur = story.day * 3;
+  }
+  await commit({
+    same,
+    paidIn: contributions || isAsked ? `${story.paidInEur}` : undefined,
+    cash: isAsked && cashEur !== undefined ? `${story.cashEur}` : undefined,
+  });
   for (const fund of FUNDS) {
     const held = story.held.get(fund);
     if (left.includes(fund)) continue;
@@ -374,4 +386,44 @@ async function tell(seed: number): Promise<void> {
 
 test("funds show what the last list says, and contributions what was paid in", async () => {
   for (let seed = 1; seed <= 40; seed += 1) await tell(seed);
+});
+
+test("shares that the cash has bought are no gain, once the user has said what is left of it", async () => {
+  await startWithEmptyAccount();
+  setDay("2026-02-02");
+  await getState().setAccountLiquidites("cto", 1200);
+  await getState().setAccountApportsNets("cto", 10_000);
+  const read = async (quantite: number, choices: ListChoices) => {
+    const line = { ticker: "TTE.PA", nom: "Total", quantite, prixRevient: 50, devise: "EUR" };
+    const { accounts } = getState();
+    const { rows } = proposeRows([{ success: true, positions: [line] }], accounts, account("cto"));
+    const lists = listsOf(rows, { accounts, customSectors: [] });
+    await importLists(lists, new Map([["cto", choices]]));
+  };
+  await read(30, {});
+  setDay("2026-05-10");
+  await enter(cash("CASH_DEPOSIT", 2000, { accountId: "cto", date: "2026-05-10T12:00:00.000Z" }));
+  setDay("2026-07-02");
+  await read(60, { cash: "1 640" });
+  expect(shown()).toMatchObject({ cashEur: 1640, paidInEur: 12_000 });
+});
+
+test("the next list tells what a fund is worth whose purchases the journal tells", async () => {
+  await startWithEmptyAccount();
+  const read = (units: number, cours: number) => {
+    const fund = { nom: "Flexible", quantite: units, prixRevient: 50, cours, devise: "EUR" };
+    const { accounts } = getState();
+    const { rows } = proposeRows([{ success: true, positions: [fund] }], accounts, account("cto"));
+    return importLists(listsOf(rows, { accounts, customSectors: [] }), new Map());
+  };
+  setDay("2026-02-02");
+  await read(40, 55);
+  setDay("2026-03-10");
+  const [{ ticker = "" } = {}] = getState().positions;
+  const purchase = { accountId: "cto", ticker, instrumentName: "Flexible", date: "2026-03-10" };
+  await enter(buy(10, 58, purchase));
+  setDay("2026-04-01");
+  expect(await read(50, 60)).toBe(1);
+  const [line] = deriveEffectivePositions(currentHoldings());
+  expect(line).toMatchObject({ quantite: 50, coursManuel: 60 });
 });

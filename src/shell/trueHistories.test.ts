@@ -105,6 +105,7 @@ const TELLING_ACTIONS: readonly (readonly Broker[])[] = [
   ["fortuneo"],
   ["degiro"],
   ["interactiveBrokers"],
+  ["boursobank"],
   ["trading212", "interactiveBrokers"],
 ];
 

@@ -5,7 +5,13 @@ import type { Security } from "./trueSecurities";
  */
 
 export type Broker =
-  "tradeRepublic" | "trading212" | "fortuneo" | "saxo" | "degiro" | "interactiveBrokers";
+  | "tradeRepublic"
+  | "trading212"
+  | "fortuneo"
+  | "saxo"
+  | "degiro"
+  | "interactiveBrokers"
+  | "boursobank";
 /** Those of the histories without corporate actions. Who adds one changes them all. */
 export const BROKERS: readonly Broker[] = ["tradeRepublic", "trading212", "fortuneo", "saxo"];
 

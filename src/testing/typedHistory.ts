@@ -156,7 +156,8 @@ export function makeTypedHistory(random: Random): TypedHistory {
       const foreignEur = security === APPLE ? roundCents(0.15 * grossEur) : 0;
       // A broker abroad leaves the French levies to the tax return.
       const isLevied = security === TOTAL || random(2) === 0;
-      const frenchEur = isLevied ? roundCents(0.3 * grossEur) : 0;
+      const leviesRate = date < "2026" ? 0.172 : 0.186;
+      const frenchEur = isLevied ? roundCents((leviesRate + 0.128) * grossEur) : 0;
       const taxEur = foreignEur + frenchEur;
       const receivedEur = roundCents(grossEur - taxEur);
       const amounts = [
@@ -172,7 +173,7 @@ export function makeTypedHistory(random: Random): TypedHistory {
       declared.creditEur += foreignEur;
       if (!isLevied) return;
       declared.leviedEur += grossEur;
-      declared.advanceEur += frenchEur - roundCents(0.172 * grossEur);
+      declared.advanceEur += frenchEur - roundCents(leviesRate * grossEur);
     };
     const pay = () => {
       const amountEur = 100 + random(50_000) / 100;

@@ -53,8 +53,11 @@ export function fiscalRatesOf(stored: StoredExpertSettings | null | undefined): 
   return { prelevementsSociaux: prelevementsSociauxPct / 100, irPfu: irPfuPct / 100 };
 }
 
-/** The law of December 2025 raised the levies on the gains of that year already; dividends followed in 2026. */
-const GAIN_LEVIES_OF_2025 = 0.186;
+/**
+ * The law of December 2025 raised the levies on shares: on the gains of that year already, on dividends
+ * from 2026. Life insurance kept the former rate, from which the settings start.
+ */
+const LEVIES_ON_SHARES = 0.186;
 
 /** What the user changes holds for the time to come: a year that is over keeps the rates that it had. */
 export function fiscalRatesOfYear(
@@ -62,10 +65,10 @@ export function fiscalRatesOfYear(
   income: "gains" | "dividends",
   rates = getFiscalRates(),
 ): FiscalRates {
-  if (year > 2025) return rates;
-  return year === 2025 && income === "gains"
-    ? { ...FISCAL_RATES_DEFAULT, prelevementsSociaux: GAIN_LEVIES_OF_2025 }
-    : FISCAL_RATES_DEFAULT;
+  const ofYear = year > 2025 ? rates : FISCAL_RATES_DEFAULT;
+  const isRaised = year > 2025 || (year === 2025 && income === "gains");
+  const isOwnRate = ofYear.prelevementsSociaux !== FISCAL_RATES_DEFAULT.prelevementsSociaux;
+  return isRaised && !isOwnRate ? { ...ofYear, prelevementsSociaux: LEVIES_ON_SHARES } : ofYear;
 }
 
 /** What is due on a gain: social levies, and income tax. */

@@ -139,6 +139,8 @@ test("a year that is over keeps its own rates, and in 2025 gains have others tha
     [0.314, 0.3],
     [0.33, 0.33],
   ]);
+  const ratesOf2026 = fiscalRatesOfYear(2026, "dividends", FISCAL_RATES_DEFAULT);
+  expect(taxRateForRegime("cto", ratesOf2026)).toBeCloseTo(0.314, 8);
 });
 
 test.each([

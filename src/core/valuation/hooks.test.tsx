@@ -64,6 +64,28 @@ test("all screens share one list, made again only when its inputs change", () =>
   expect(second).toBe(first);
 });
 
+test("a quote that came for a deleted entry counts for the same share under its ISIN", () => {
+  const isin = "FR0000121014";
+  const listed = buy(4, 320, { ticker: isin, isin, accountId: "cto-default" });
+  const quote = {
+    ticker: "MC.PA",
+    prix: 90,
+    devise: "EUR",
+    variation: 0,
+    variationPct: 0,
+    marketState: "CLOSED",
+    timestamp: createdAt,
+  };
+  portfolioStore.setState({
+    positions: [],
+    quotes: { "MC.PA": quote },
+    marketSymbols: { [isin]: "MC.PA" },
+  });
+  transactionStore.setState({ transactions: new Map([[listed.id, listed]]) });
+  const { result } = renderHook(() => usePositionsWithQuotes());
+  expect(result.current).toMatchObject([{ ticker: isin, valeurTotaleEUR: 360 }]);
+});
+
 test("filters narrow the list", () => {
   const { result } = renderHook(() => usePositionsWithQuotes({ compte: "PEA", devise: "USD" }));
   expect(result.current.map(({ ticker }) => ticker)).toEqual(["TTE.PA"]);

@@ -4,6 +4,7 @@ import { shallow } from "zustand/shallow";
 import type { Account, Envelope } from "../accounts/records";
 import { keepLatest } from "../format/latest";
 import { formatCurrency, formatCurrencyCompact } from "../format/numbers";
+import { ownValue } from "../format/ownValue";
 import type { FxRates, Quote } from "../market/records";
 import {
   deriveAccountsFromJournal,
@@ -41,9 +42,11 @@ function positionsSource(includeClosed: boolean) {
         quotes: Readonly<Record<string, Quote>>,
         fxRates: FxRates | null,
       ) =>
-        positions.map((position) =>
-          valuePosition(position, valueOfSecurity(quotes, position), fxRates),
-        ),
+        positions.map((position) => {
+          // It may have come for another entry, which is gone since.
+          const ofSymbol = ownValue(quotes, position.marketSymbol ?? "");
+          return valuePosition(position, valueOfSecurity(quotes, position) ?? ofSymbol, fxRates);
+        }),
     ),
   };
 }

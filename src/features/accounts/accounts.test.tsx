@@ -251,6 +251,17 @@ describe("the account page", () => {
     expect(screen.getByText("Fiscalité 5 ans active")).toBeVisible();
   });
 
+  test("a PEA names the withdrawals that gave no room back", async () => {
+    const pea = account("a", "pea");
+    const left = { accountId: "a", date: "2026-02-01T12:00:00.000Z" };
+    portfolioStore.setState({ accounts: [pea] });
+    const { addTransaction } = transactionStore.getState();
+    await addTransaction(cash("CASH_DEPOSIT", 9000, { ...left, id: "in" }));
+    await addTransaction(cash("CASH_WITHDRAWAL", -4000, { ...left, id: "out" }));
+    render(<PeaFiscalCard account={{ ...pea, apportsNets: 5000 }} allAccounts={[pea]} />);
+    expect(screen.getByText(/Votre journal compte 4\s000,00\s€ de retraits/)).toBeVisible();
+  });
+
   test("what was paid into a PER isn't taken for nothing until it is known", async () => {
     portfolioStore.setState({ accounts: [account("a", "per")] });
     const user = open("/comptes/a");

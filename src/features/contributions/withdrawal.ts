@@ -40,6 +40,12 @@ export interface Withdrawal {
   date: string;
 }
 
+/** The day of a value that the user has typed since: what was taken out before is no part of it. */
+export function valuedSince(line: Position, date: string): string | undefined {
+  const day = dayOfValue(line);
+  return day && date < day ? day : undefined;
+}
+
 /** Takes money out of a fund, and out of what was paid into its account. */
 export async function recordWithdrawal(
   line: Position,
@@ -51,8 +57,7 @@ export async function recordWithdrawal(
   if ("ok" in paid) return paid;
   const montant = positiveAmount(paid.form.montant) ?? 0;
   const { coursManuel: price = 0, quantite } = line;
-  const isKnownSince = date < (dayOfValue(line) ?? "");
-  if (!isKnownSince && montant > price * quantite + 0.005) {
+  if (!valuedSince(line, date) && montant > price * quantite + 0.005) {
     return refuse("versement.validation.withdrawalTooHigh");
   }
   const units = isOneSum(line) || price <= 0 ? {} : { parts: -montant / price };

@@ -11,7 +11,7 @@ import { lazyPage } from "../../ui/lazy";
 import { AccountCardsGrid } from "../accounts/AccountCardsGrid";
 import { DividendsCard } from "../income/DividendsCard";
 import { EarningsAlertCard, UpcomingEarningsCard } from "../income/EarningsCards";
-import { UntoldSplits } from "../journal/questions/UntoldSplits";
+import { OpenQuestions } from "../journal/questions/OpenQuestions";
 import { NetWorthSection } from "../networth/NetWorthSection";
 import { applyPortfolioFilters } from "../positions/filters";
 import { PortfolioFilters } from "../positions/PortfolioFilters";
@@ -48,7 +48,7 @@ export function OverviewDetails({ positions, accounts, totalAssetsEur }: Overvie
   };
   return (
     <>
-      <UntoldSplits accounts={accounts} />
+      <OpenQuestions accounts={accounts} />
       <EarningsAlertCard {...income} />
       <AccountCardsGrid positions={positions} accounts={accounts} />
       <NetWorthSection financialAssetsEur={totalAssetsEur} />

@@ -144,6 +144,7 @@ describe("what a broker's file leaves open of a dividend's tax", () => {
     const paid = (ticker: string, tax: number) =>
       dividend(100 - tax, {
         ...on("2025-05-15"),
+        source: "broker_import",
         ticker,
         withholdingTaxEur: tax,
         untoldTax: "kind",

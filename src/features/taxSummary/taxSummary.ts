@@ -34,6 +34,7 @@ import {
   type SecurityName,
   tickersOf,
 } from "../../core/reference/securities";
+import { splitHeldBack } from "../../core/tax/dividendTaxes";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
@@ -188,6 +189,7 @@ export function taxSummary(
   const dividends = declared
     .filter(isDividend)
     .filter(isOfYear)
+    .map((entry) => withTaxesTold(entry, withIsin(entry)))
     .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
     .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
 
@@ -354,6 +356,16 @@ function taxedWithdrawals(withdrawals: readonly OfAccount[], accounts: readonly 
 /** The account's label, or its id once it is gone. */
 export function accountLabel(accounts: readonly Account[], accountId: string): string {
   return accounts.find(({ id }) => id === accountId)?.label ?? accountId;
+}
+
+/** Typed before the form told taxes apart, or knew the rates of that year: it is read as it would be today. */
+function withTaxesTold(entry: DividendEntry, security: SecurityName): DividendEntry {
+  const { source, date, amountEur, withholdingTaxEur: heldEur = 0, untoldTax } = entry;
+  if (source !== "manual" || untoldTax !== "kind") return entry;
+  const { untoldTax: _, withholdingTaxEur: __, ...told } = entry;
+  const grossEur = amountEur + heldEur;
+  const taxes = splitHeldBack({ day: date, security, heldEur, grossEur });
+  return taxes.untoldTax ? entry : { ...told, ...taxes };
 }
 
 function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {

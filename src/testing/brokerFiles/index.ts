@@ -1,5 +1,6 @@
 import type { Tells } from "../trueActions";
 import { type Broker, isCorporateAction, isMove, type Operation } from "../trueOperations";
+import { boursobank } from "./boursobank";
 import { degiro, degiroStatement } from "./degiro";
 import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
@@ -16,6 +17,7 @@ import { trading212 } from "./trading212";
  */
 
 const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", BrokerForm> = {
+  boursobank,
   degiro,
   degiroStatement,
   fortuneo,

@@ -14,7 +14,7 @@ import type { Position } from "../records";
 import { costOfLines, rateOfLine } from "./lineCosts";
 import { type LineRates, withLineRates } from "./lineRates";
 import { dayOfLine, hasShares, positionKey } from "./lines";
-import { mergeSnapshot, type SnapshotLine } from "./snapshotImport";
+import { mergeSnapshot, pricedByList, type SnapshotLine } from "./snapshotImport";
 
 /** What was paid for shares that were added to a line, or are all of it. Raises when no market tells it. */
 export function paymentFor(
@@ -72,7 +72,11 @@ export function withSnapshot(
   const lines = snapshot.map(({ line }) => line);
   const told = toldWithList(state, journal, lines);
   const news = snapshot.filter(({ line }) => !told.has(line));
-  const merged = mergeSnapshot(state.positions, news, dayKey(new Date()));
+  const today = dayKey(new Date());
+  const counted = snapshot.filter(({ line }) => told.has(line));
+  const priced = pricedByList(state.positions, counted, today);
+  const valued = state.positions.map((line) => priced.get(line) ?? line);
+  const merged = mergeSnapshot(valued, news, today);
   const positions = withLineRates(merged, rates) ?? merged;
   const paidFor = positions.filter((line, index) => {
     // Each stored line has its place still, whatever it is called now.
@@ -86,5 +90,6 @@ export function withSnapshot(
   });
   const known = withRenamedLines(state, new Map(renamed));
   const { accounts, liquidites, apportsNets } = withLinesPaidIn(paidFor, known);
-  return { news, positions, accounts, liquidites, apportsNets };
+  const takenCount = news.length + priced.size;
+  return { news, takenCount, positions, accounts, liquidites, apportsNets };
 }

@@ -68,7 +68,7 @@ export interface PositionActions {
   addPosition: (line: Position, purchase?: PurchaseOfLine) => Promise<void>;
   /**
    * Takes in a list of positions, and answers with how many: securities whose operations the journal
-   * tells stay as they are. Resolves once quotes and sectors were asked.
+   * tells keep their shares, and take a price that no market tells. Resolves once quotes and sectors were asked.
    */
   addSnapshot: (snapshot: readonly SnapshotLine[]) => Promise<number>;
   /** The same for positions whose ISINs nobody has looked up yet. */
@@ -197,18 +197,19 @@ export function createPositionActions(
     if (snapshot.length === 0) return 0;
     const lines = snapshot.map(({ line }) => line);
     const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
-    const taken: Position[] = await changeWithAnswer(
+    const { taken, takenCount }: { taken: Position[]; takenCount: number } = await changeWithAnswer(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
-        const { news, ...changed } = withSnapshot(state, transactions, snapshot, rates);
-        return { answer: news.map(({ line }) => line), changes: [changed] };
+        const read = withSnapshot(state, transactions, snapshot, rates);
+        const { news, takenCount, ...changed } = read;
+        return { answer: { taken: news.map(({ line }) => line), takenCount }, changes: [changed] };
       },
     );
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
     await fetchQuotesOf(tickers, "addSnapshot");
     await discoverTickerSectors(tickers);
-    return taken.length;
+    return takenCount;
   }
 
   return {

@@ -62,8 +62,12 @@ function mayBe(stored: Position, candidate: SnapshotLine): boolean {
   return isManualTicker(stored.ticker) || likeness(stored, candidate) > 0.5;
 }
 
-/** Whether the names alone propose it: "MSCI World" and "MSCI Europe" have two symbols for a reason. */
+/**
+ * Whether the names alone propose it: "MSCI World" and "MSCI Europe" have two symbols for a reason. A fund in
+ * euros keeps none of its own when the insurer renames it, and beside the new one its money would count twice.
+ */
 function isProposed(stored: Position, candidate: SnapshotLine): boolean {
+  if (stored.secteur === "fonds_euro" && candidate.line.secteur === "fonds_euro") return true;
   const found = likeness(stored, candidate);
   return isManualTicker(stored.ticker) ? found > 0.5 : found === 1;
 }

@@ -180,3 +180,25 @@ export function mergeSnapshot(
   }
   return [...stored.map((line) => updates.get(line) ?? line), ...added];
 }
+
+/**
+ * Of shares whose operations the journal tells, a list says one thing more: what a unit is worth, where no
+ * market does. A sum tells no price of one. Answers with the stored lines, and what they show then.
+ */
+export function pricedByList(
+  stored: readonly Position[],
+  told: readonly SnapshotLine[],
+  today = dayKey(new Date()),
+): ReadonlyMap<Position, Position> {
+  const priced = new Map<Position, Position>();
+  for (const { given, line } of told) {
+    const match = findReplacedLine(
+      stored.filter((candidate) => !priced.has(candidate)),
+      line,
+    );
+    const coursManuel = match && handValueOf(match, given, match.ticker);
+    if (!match || coursManuel === undefined || isOneSum(given)) continue;
+    priced.set(match, withSaid(match, { date: dayOfPrice(given, today), coursManuel }));
+  }
+  return priced;
+}

@@ -18,7 +18,7 @@ import { ObsoleteParserBanner } from "../../import/ObsoleteParserBanner";
 import { DividendsCard } from "../../income/DividendsCard";
 import { EarningsAlertCard } from "../../income/EarningsCards";
 import { ActivityYtdCard } from "../../journal/ActivityYtdCard";
-import { UntoldSplits } from "../../journal/questions/UntoldSplits";
+import { OpenQuestions } from "../../journal/questions/OpenQuestions";
 import { LinesAtCostNotice, LinesWithoutCostNotice } from "../../positions/lineNotices";
 import { PortfolioFilters } from "../../positions/PortfolioFilters";
 import { openPositionDetail } from "../../requests/openers";
@@ -84,7 +84,7 @@ export function AccountDetailPage({ account }: { account: Account }) {
       <AccountKeyFigures account={account} openLines={openLines} stats={stats} />
       <LinesAtCostNotice positions={openLines} />
       <LinesWithoutCostNotice positions={lines} />
-      <UntoldSplits accounts={[account]} />
+      <OpenQuestions accounts={[account]} />
       <TaxSection account={account} stats={stats} />
       <ActivityYtdCard accountId={account.id} />
       <PortfolioFilters

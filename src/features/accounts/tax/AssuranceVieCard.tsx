@@ -74,22 +74,25 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
         {noEstimate ? (
           <p className="text-sm text-muted">{noEstimate}</p>
         ) : (
-          <dl>
-            <TaxRow label={t("avPerCard.av.latentGain")} amount={format(tax.gainLatent)} />
-            <TaxRow label={t("avPerCard.av.socialLevies", { levies })} amount={format(tax.ps)} />
-            <TaxRow
-              label={
-                tax.abattementApplique > 0
-                  ? t("avPerCard.av.incomeTaxWithAllowance", {
-                      rate,
-                      allowance: format(tax.abattementApplique),
-                    })
-                  : t("avPerCard.av.incomeTaxNoAllowance", { rate })
-              }
-              amount={format(tax.ir)}
-            />
-            <TaxRow isTotal label={t("avPerCard.av.totalEstimated")} amount={format(tax.total)} />
-          </dl>
+          <>
+            <dl>
+              <TaxRow label={t("avPerCard.av.latentGain")} amount={format(tax.gainLatent)} />
+              <TaxRow label={t("avPerCard.av.socialLevies", { levies })} amount={format(tax.ps)} />
+              <TaxRow
+                label={
+                  tax.abattementApplique > 0
+                    ? t("avPerCard.av.incomeTaxWithAllowance", {
+                        rate,
+                        allowance: format(tax.abattementApplique),
+                      })
+                    : t("avPerCard.av.incomeTaxNoAllowance", { rate })
+                }
+                amount={format(tax.ir)}
+              />
+              <TaxRow isTotal label={t("avPerCard.av.totalEstimated")} amount={format(tax.total)} />
+            </dl>
+            <p className="text-sm text-muted">{t("avPerCard.av.afterWithdrawal")}</p>
+          </>
         )}
         {roundCents(savingEur) > 0 && (
           <Tip>

@@ -2,7 +2,9 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
 import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
-import { formatPercent, roundCents } from "../../../core/format/numbers";
+import { formatPercent, roundCents, sum } from "../../../core/format/numbers";
+import { cashEffectEur } from "../../../core/journal/engine";
+import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
@@ -47,6 +49,11 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
   const ceiling = peaCeilingOf(account, allAccounts, titulaires, isEmpty);
   const { usedPct, leftEur, otherContributionsEur, unknownPlan } = ceiling;
   const isPme = account.type === "pea-pme";
+  // A transfer to another broker may be among them: only the user can tell.
+  const withdrawals = [...useJournal().values()].filter(
+    (entry) => entry.type === "CASH_WITHDRAWAL" && entry.accountId === account.id && !entry.opening,
+  );
+  const withdrawnEur = -sum(withdrawals.map(cashEffectEur));
   if (unknownPlan) {
     return (
       <p className="text-muted">
@@ -86,6 +93,10 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
         {!isPme && roundCents(otherContributionsEur) > 0 && (
           <em>{t("peaFiscal.helperPmePaid", { amount: format(otherContributionsEur) })}</em>
         )}
+      </p>
+      <p className="mt-1 text-sm text-muted">
+        {t("peaFiscal.withdrawalsNote")}{" "}
+        {withdrawnEur > 0 && t("peaFiscal.withdrawalsKnown", { amount: format(withdrawnEur) })}
       </p>
     </div>
   );

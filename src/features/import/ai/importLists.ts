@@ -2,7 +2,7 @@ import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   type AccountList,
-  keepContributions,
+  keepMoney,
   type ListChoices,
   matchedSnapshot,
 } from "../lists/forecastList";
@@ -24,7 +24,7 @@ export async function importLists(
   );
   const count = await addSnapshot(matched);
   for (const { accountId } of lists) {
-    await keepContributions(accountId, choices.get(accountId) ?? {});
+    await keepMoney(accountId, choices.get(accountId) ?? {});
   }
   return count;
 }

@@ -1,6 +1,5 @@
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
-import { readAnyTable } from "../generic/genericImporter";
 import type { AboutRow, BrokerImporter, ImportSheet } from "../records";
 import {
   type Cells,
@@ -20,7 +19,7 @@ import {
 import { readInstant } from "../toolbox/dates";
 import { contentKey } from "../toolbox/ids";
 import { readLocaleNumber, taxWithheldOn } from "../toolbox/numbers";
-import { isCsvWith, parseTable } from "../toolbox/parseTable";
+import { parseTable } from "../toolbox/parseTable";
 import { isinNotice, namedSecurity } from "../toolbox/securities";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { collectTradeRepublicApp, isTradeRepublicAppHeader } from "./tradeRepublicApp";
@@ -199,9 +198,20 @@ export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   );
 }
 
-/** Figures under names that this broker never uses: the table is another's. */
-const hasColumnsOfAnother = ({ columns }: ImportSheet) =>
-  columns.some((name) => /^(cours|(montant|amount|total|prix|price) .+)$/.test(columnKey(name)));
+/**
+ * Many banks have a date, a type and an ISIN. This one adds a note of its own, pays in euros alone, and has no
+ * figures under names such as these.
+ */
+function isStatement({ columns, rows }: ImportSheet): boolean {
+  const names = columns.map(columnKey);
+  const read = createRowReader({ columns }, COLUMNS, normalizeHeader);
+  return (
+    isTradeRepublicHeader(columns) &&
+    names.some((name) => ["note", "notiz", "timestamp"].includes(name)) &&
+    !names.some((name) => /^(cours|(montant|amount|total|prix|price) .+)$/.test(name)) &&
+    rows.every((cells) => (cellText(read(cells).currency)?.toUpperCase() ?? "EUR") === "EUR")
+  );
+}
 
 function collectStatement(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, COLUMNS, normalizeHeader);
@@ -216,15 +226,13 @@ export const tradeRepublicImporter: BrokerImporter = {
   displayName: "Trade Republic",
   accountColumns: ["account_type"],
   mainAccountId: "DEFAULT",
-  detect: (file) =>
-    isCsvWith(
-      file,
-      (columns) => isTradeRepublicAppHeader(columns) || isTradeRepublicHeader(columns),
-    ),
+  detect: ({ fileFormat, sheets: [sheet] }) =>
+    fileFormat === "csv" &&
+    sheet !== undefined &&
+    (isTradeRepublicAppHeader(sheet.columns) || isStatement(sheet)),
   parse: (file, accountId) =>
     parseTable(tradeRepublicImporter, file, accountId, (sheet, collector) => {
       const isOfApp = isTradeRepublicAppHeader(sheet.columns);
-      if (!isOfApp && hasColumnsOfAnother(sheet)) return readAnyTable(sheet, collector);
       (isOfApp ? collectTradeRepublicApp : collectStatement)(sheet, collector);
       return { notices: [isinNotice("Trade Republic")] };
     }),

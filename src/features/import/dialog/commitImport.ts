@@ -3,7 +3,7 @@ import { requireAccount } from "../../../core/accounts/rules";
 import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
-import { keepContributions, matchedSnapshot } from "../lists/forecastList";
+import { keepMoney, matchedSnapshot } from "../lists/forecastList";
 import type { ParseResult } from "../records";
 import { findImporter } from "../registry";
 import type { AccountImport, ImportChoices } from "./accountImport";
@@ -32,7 +32,7 @@ export async function commitImportForAccount(
     const { positions, addSnapshot } = portfolioStore.getState();
     const matched = matchedSnapshot({ accountId, snapshot }, choices.same, positions);
     committed.count = await addSnapshot(matched.snapshot);
-    await keepContributions(accountId, choices);
+    await keepMoney(accountId, choices);
   } else {
     const beside = { unread, withdrawn };
     const outcome = await importIntoJournal(entries, accountId, choices, beside);

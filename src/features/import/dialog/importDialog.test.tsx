@@ -184,7 +184,7 @@ test("a list of positions says which lines it replaces, and counts those that it
   expect(
     await screen.findByText("Remplace la ligne « Total » de ce compte : 10 titres deviennent 12."),
   ).toBeVisible();
-  expect(screen.getByText(/^1 titre reste tel quel/)).toBeVisible();
+  expect(screen.getByText(/^1 titre garde son nombre et son coût/)).toBeVisible();
   expect(await importButton()).toHaveTextContent("Importer 2 positions");
 });
 

@@ -100,6 +100,29 @@ const HISTORIES: History[] = [
     boxes: { "2DC": 4 },
   },
   {
+    name: "shares in several currencies, each with its sign beside the price",
+    lines: [
+      "Date;Opération;Valeur;Code ISIN;Quantité;Cours",
+      `05/01/2026;ACHAT COMPTANT;EXEMPLE SA;${SHARE};10;20,00 €`,
+      "06/01/2026;ACHAT COMPTANT;CORP;US0000000001;5;200,00 $",
+    ],
+    shares: { [SHARE]: [10, 200], US0000000001: [5, 500] },
+    cashEur: -700,
+  },
+  {
+    name: "coupons of foreign shares alone, paid in euros, and a tax on one of them",
+    lines: [
+      "Date opération;Date valeur;Opération;Valeur;Code ISIN;Montant;Quantité;Cours",
+      "20/02/2026;20/02/2026;COUPONS;CORP;US0000000001;1,10;5;0,26 $",
+      "25/03/2026;25/03/2026;COUPONS;PLC;GB0000000001;6,90;20;0,30 £",
+      "25/03/2026;25/03/2026;PRELEVEMENT SUR COUPONS;PLC;GB0000000001;-2,00;0;0,00 €",
+    ],
+    shares: {},
+    cashEur: 8,
+    boxes: { "2DC": 8 },
+    asked: ["2026-03-25"],
+  },
+  {
     name: "prices in pence, beside amounts in pence or pounds",
     lines: [
       "Date,Type,Ticker,ISIN,Quantity,Price,Amount,Currency",
@@ -176,6 +199,35 @@ const HISTORIES: History[] = [
     asked: ["2026-02-09"],
   },
   {
+    name: "a type beside the ISIN, in the words of a French bank",
+    lines: [
+      "Date;Type;ISIN;Nom;Quantité;Prix;Montant;Devise;Statut",
+      "05/01/2026;Virement;;;;;1 000,00;EUR;Exécuté",
+      `06/01/2026;Achat comptant;${SHARE};EXEMPLE SA;10;20,00;-201,00;EUR;Exécuté`,
+      `07/01/2026;Achat;${SHARE};EXEMPLE SA;-1;20,00;20,00;EUR;Exécuté`, // taken back, perhaps
+      `08/01/2026;Dépôt;${SHARE};EXEMPLE SA;3;;0,00;EUR;Exécuté`,
+      `09/01/2026;Achat;${SHARE};EXEMPLE SA;10;20,00;-200,00;EUR;Annulé`,
+      `07/02/2026;Vente;${SHARE};EXEMPLE SA;4;25,00;100,00;EUR;Exécuté`,
+      "08/02/2026;Intérêts;;;;;-3,00;EUR;Exécuté",
+    ],
+    shares: { [SHARE]: [6, 120.6] },
+    cashEur: 896,
+    boxes: { "3VG": 19.6 },
+    asked: ["2026-01-07", "2026-01-08"],
+  },
+  {
+    name: "a type beside the ISIN, with a comma for thousands and the month first",
+    lines: [
+      "Date,Type,ISIN,Name,Quantity,Price,Amount,Currency",
+      '02/03/2026,Deposit,,,,,"2,000",EUR',
+      `02/03/2026,Buy,${SHARE},EXEMPLE SA,10,150,"1,500",EUR`,
+      `02/25/2026,Sell,${SHARE},EXEMPLE SA,4,200,800,EUR`,
+    ],
+    shares: { [SHARE]: [6, 900] },
+    cashEur: 1300,
+    boxes: { "3VG": 200 },
+  },
+  {
     name: "words that say something else than the shares beside them",
     lines: [
       BANK,
@@ -229,6 +281,16 @@ describe("a list of what is held", () => {
     await importLines(...lines);
     expect(listed()).toEqual(held);
     expect(transactionStore.getState().transactions.size).toBe(0);
+  });
+
+  test("has each share's cost in its own currency", async () => {
+    await importLines(
+      "Nom;Code ISIN;Quantité;PRU;Cours",
+      `EXEMPLE SA;${SHARE};6;20,00 €;21,00 €`,
+      "CORP;US0000000001;5;200,00 $;210,00 $",
+    );
+    const currencies = portfolioStore.getState().positions.map(({ devise }) => devise);
+    expect(currencies).toEqual(["EUR", "USD"]);
   });
 
   test("changes nothing beside a journal, and a history that follows takes its place", async () => {
@@ -312,6 +374,19 @@ describe("what an earlier version made of a file", () => {
     const { shares, cashEur } = figuresOf(ACCOUNT, 2026);
     expect([shares, cashEur]).toEqual([{ EXC: [40, 4000], EXM: [9, 1800] }, -5290]);
     expect(questions()).toEqual([]);
+  });
+
+  test("a purchase that was taken for one of another broker is put right", async () => {
+    const day = "2026-01-06T00:00:00.000Z";
+    const misread = buy(10, 1.5, { date: day, ticker: SHARE, isin: SHARE });
+    const id = `tr:buy:${ACCOUNT}:${day}:BUY:${SHARE}:10:1.5`;
+    await transactionStore.getState().bulkAdd([{ ...stored(misread, ""), id }]);
+    await importLines(
+      "Date,Type,ISIN,Name,Quantity,Price,Amount",
+      `2026-01-06,Buy,${SHARE},EXEMPLE SA,10,150,"1,500"`,
+    );
+    expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: { [SHARE]: [10, 1500] } });
+    expect(transactionStore.getState().transactions.size).toBe(1);
   });
 
   test("two euros for two thousand, another day, and money for shares are put right", async () => {

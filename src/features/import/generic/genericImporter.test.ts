@@ -31,7 +31,7 @@ const SHOWN = {
   doubts: [],
 };
 
-/* By "Type" beside the ISIN the table is taken for one of Trade Republic. */
+/* By "Type" beside the ISIN the table was once taken for one of Trade Republic. */
 test.each([
   ["Opération", "Montant EUR"],
   ["Opération", "Montant"],

@@ -1,5 +1,6 @@
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { i18n } from "../../../i18n/i18n";
+import { isTradeRepublicHeader, tradeRepublicImporter } from "../brokers/tradeRepublic";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
@@ -23,7 +24,7 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
-import { isExecuted, operationNamedIn } from "./operationWords";
+import { isExecuted, type Operation, operationNamedIn } from "./operationWords";
 import { areCostsOfAll, isListOfPositions, positionOfRow } from "./positionsList";
 import { rateOfTrade } from "./ratesOfRows";
 import { type FileWriting, type Row, readToldRow, type ToldRow } from "./toldRow";
@@ -54,19 +55,26 @@ function resolveUserMapping(mapping: ColumnMapping, columns: readonly string[]):
 const matchSheet = ({ columns, rows }: ImportSheet) =>
   matchColumns(columns, rows.slice(0, SAMPLE_ROWS));
 
-/** Whether amounts are in euros where the row's currency is that of the share. */
-function areAmountsInEuros(rows: readonly ToldRow[]): boolean {
-  const rates = rows.flatMap((row) => {
+/** In which currency rows of such operations give their amounts, as far as the price tells it. */
+function currenciesPaid(rows: readonly ToldRow[], operations: readonly Operation[]) {
+  return rows.flatMap((row) => {
     const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
     const operation = operationNamedIn(typeText);
-    const isTrade = (operation === "BUY" || operation === "SELL") && currency !== "EUR";
-    if (!isTrade || !quantity || !priceLocal || !amount) return [];
+    if (!operation || !operations.includes(operation) || currency === "EUR") return [];
+    if (!quantity || !priceLocal || !amount) return [];
     const costs = [fee, tax];
     const units = Math.abs(quantity);
     const trade = { currency, quantity: units, priceLocal, amount, costs, paidIn };
-    return rateOfTrade({ ...trade, given: undefined });
+    return [rateOfTrade({ ...trade, given: undefined }).amountsIn ?? "EUR"];
   });
-  return rates.length > 0 && rates.every(({ amountsIn }) => amountsIn === undefined);
+}
+
+/** Whether amounts are in euros where the row's currency is that of the share. */
+function areAmountsInEuros(rows: readonly ToldRow[], hasCurrencies: boolean): boolean {
+  const ofTrades = currenciesPaid(rows, ["BUY", "SELL"]);
+  // Without trades, a sign that stands beside the prices alone says nothing of the amounts.
+  const paid = ofTrades.length > 0 || hasCurrencies ? ofTrades : currenciesPaid(rows, ["DIVIDEND"]);
+  return paid.length > 0 && paid.every((currency) => currency === "EUR");
 }
 
 /** How many rows have an amount that is their shares' price. */
@@ -179,7 +187,7 @@ function collectOperations(
 ): void {
   let isTold: boolean | undefined;
   const areInEuros = () => {
-    isTold ??= areAmountsInEuros(told);
+    isTold ??= areAmountsInEuros(told, byRole.has("currency"));
     return isTold;
   };
   const usual = usualSigns(told);
@@ -223,7 +231,7 @@ function collectOperations(
 }
 
 /** The columns are known by their names, whoever has written them. */
-export function readAnyTable(
+function readAnyTable(
   sheet: ImportSheet,
   collector: Collector,
   { columnMapping }: ParseOptions = {},
@@ -262,11 +270,15 @@ export const genericImporter: BrokerImporter = {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
   },
-  parse: ({ sheets: [sheet] }, accountId, options) => {
-    const { id: importerId, displayName } = genericImporter;
+  parse: ({ fileFormat, sheets: [sheet] }, accountId, options) => {
+    const { id: brokerId, displayName } = genericImporter;
+    // Such tables were once taken for that broker's, and journals have their rows under its ids.
+    const wasTakenForTradeRepublic =
+      fileFormat === "csv" && sheet !== undefined && isTradeRepublicHeader(sheet.columns);
+    const importerId = wasTakenForTradeRepublic ? tradeRepublicImporter.id : brokerId;
     const collector = createCollector({ importerId, displayName, accountId });
-    if (sheet) return collector.finish(sheet.rows.length, readAnyTable(sheet, collector, options));
-    collector.add(0, refused(EMPTY_FILE));
-    return collector.finish(0);
+    if (!sheet) collector.add(0, refused(EMPTY_FILE));
+    const whole = sheet && readAnyTable(sheet, collector, options);
+    return { ...collector.finish(sheet?.rows.length ?? 0, whole), brokerId };
   },
 };

@@ -2,6 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import {
   isGivenBack,
   isReinvested,
+  isTax,
   type Operation,
   operationNamedIn,
   operationOnceSeenIn,
@@ -72,7 +73,7 @@ export function judgeRow(
   const isAgreed =
     hasUsualSigns(operation, row, usual) &&
     !(hasShares && isOfMoney(operation)) &&
-    !(hasShares && operation === "DIVIDEND" && type && isReinvested(type)) &&
+    !(operation === "DIVIDEND" && type && (isTax(type) || (hasShares && isReinvested(type)))) &&
     !(hasShares && amount === 0 && isPaid(operation));
   return isAgreed
     ? { operation }

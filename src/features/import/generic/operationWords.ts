@@ -94,6 +94,22 @@ export const operationOnceSeenIn = firstNamedIn;
 export const isReinvested = (text: string) =>
   hasWord(text, ["reinvesti", "reinvestis", "reinvestissement", "reinvested", "reinvestment"]);
 
+/** What was kept back of a dividend is none: it would lower the income to declare. */
+export const isTax = (text: string) =>
+  hasWord(text, [
+    "impot",
+    "impots",
+    "taxe",
+    "taxes",
+    "tax",
+    "prelevement",
+    "prelevements",
+    "retenue",
+    "withholding",
+    "steuer",
+    "dividendbelasting",
+  ]);
+
 export const isGivenBack = (text: string) =>
   hasWord(text, ["remboursement", "rembourse", "refund", "retrocession"]);
 

@@ -83,7 +83,7 @@ export function areCostsOfAll(
 }
 
 export function positionOfRow(row: Row, writing: FileWriting, isCostOfAll: boolean): RowOutcome {
-  const { isin, ticker, currency } = securityOf(row, writing.currency);
+  const { isin, ticker, currency } = securityOf(row, writing);
   if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
   const quantite = Math.abs(readNumber(row("quantity"), writing) ?? 0);
   if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));

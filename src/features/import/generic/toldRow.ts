@@ -36,12 +36,19 @@ export interface FileWriting extends Writing {
   paidIn?: string | undefined;
 }
 
+/** One file may have shares in several currencies. */
+function foreignCurrencyOf(row: Row, writing: FileWriting): string | undefined {
+  if (writing.isEachCellAlone) return undefined;
+  const told = currencyIn(row("price")) ?? currencyIn(row("cost_basis")) ?? writing.currency;
+  return told === "EUR" ? undefined : told;
+}
+
 /** A symbol is believed unless the row's own currency tells of another market. */
-export function securityOf(row: Row, foreignCurrency?: string) {
+export function securityOf(row: Row, writing: FileWriting) {
   const symbol = cellText(row("ticker"));
   const isin = [cellText(row("isin")), symbol].find((text) => isIsin(text?.toUpperCase()));
   const code = cellText(row("currency"));
-  const currency = isPence(code) ? "GBX" : (code?.toUpperCase() ?? foreignCurrency);
+  const currency = isPence(code) ? "GBX" : (code?.toUpperCase() ?? foreignCurrencyOf(row, writing));
   const named = { symbol, isin: isin?.toUpperCase() };
   const ticker = currency ? tickerOfSecurity({ ...named, currency }) : (symbol ?? named.isin);
   return { isin: named.isin, ticker, currency: currency ?? "EUR" };
@@ -66,7 +73,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     date: readDate(row("date"), row("time"), writing),
     typeText: cellText(row("type")),
     instrumentName: cellText(row("asset_name")),
-    ...securityOf(row, writing.currency),
+    ...securityOf(row, writing),
     quantity: number("quantity"),
     price: number("price"),
     amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),

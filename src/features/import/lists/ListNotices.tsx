@@ -18,17 +18,19 @@ interface ListNoticesProps {
   onChange: (change: ListChoices) => void;
 }
 
+const asksForMoney = ({ contributions, spentEur }: ListForecast) =>
+  contributions !== undefined || spentEur !== undefined;
+
 export const saysNothing = (list: ListForecast): boolean => {
-  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
+  const { toldByJournal, miscounted, unnamed, replaced, notListed } = list;
   const found = [toldByJournal, miscounted, unnamed, replaced, notListed];
-  return !contributions && found.every(({ length }) => length === 0);
+  return !asksForMoney(list) && found.every(({ length }) => length === 0);
 };
 
 /** What becomes of the account's lines, and which the list doesn't agree with. */
 export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
   const { t } = useTranslation();
-  const { toldByJournal, miscounted, unnamed, replaced, notListed, contributions } = list;
-  const { format } = useDisplayCurrency();
+  const { toldByJournal, miscounted, unnamed, replaced, notListed } = list;
   return (
     <>
       {toldByJournal.length > 0 && (
@@ -79,24 +81,52 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
           <p className="mt-1">{t(`${TEXTS}.notListedAdvice`)}</p>
         </Notice>
       )}
-      {contributions && (
-        <Notice
-          tone="warning"
-          title={t(`${TEXTS}.contributions.title`, {
-            before: format(contributions.beforeEur),
-            after: format(contributions.afterEur),
-          })}
-        >
-          <p>{t(`${TEXTS}.contributions.why`)}</p>
-          <Field className="mt-3 max-w-sm" label={t(`${TEXTS}.contributions.paidIn`)}>
+      {asksForMoney(list) && <MoneyNotice list={list} choices={choices} onChange={onChange} />}
+    </>
+  );
+}
+
+/** Which money has paid for the lines: no list tells that. */
+function MoneyNotice({ list, choices, onChange }: ListNoticesProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const { contributions, spentEur = 0, cashEur, paidInEur } = list;
+  const known = (amountEur: number) => t(`${TEXTS}.money.known`, { amount: format(amountEur) });
+  const change = spentEur > 0 ? "spent" : "sold";
+  return (
+    <Notice
+      tone="warning"
+      title={
+        contributions
+          ? t(`${TEXTS}.contributions.title`, {
+              before: format(contributions.beforeEur),
+              after: format(contributions.afterEur),
+            })
+          : t(`${TEXTS}.money.${change}`, { amount: format(Math.abs(spentEur)) })
+      }
+    >
+      <p>{t(contributions ? `${TEXTS}.contributions.why` : `${TEXTS}.money.why`)}</p>
+      <div className="mt-3 max-w-sm space-y-4">
+        {cashEur !== undefined && (
+          <Field label={t(`${TEXTS}.money.cash`)} hint={known(cashEur)}>
             <AmountInput
               unit="€"
-              value={choices.paidIn ?? ""}
-              onChange={(paidIn) => onChange({ paidIn })}
+              value={choices.cash ?? ""}
+              onChange={(cash) => onChange({ cash })}
             />
           </Field>
-        </Notice>
-      )}
-    </>
+        )}
+        <Field
+          label={t(`${TEXTS}.contributions.paidIn`)}
+          hint={paidInEur !== undefined && known(paidInEur)}
+        >
+          <AmountInput
+            unit="€"
+            value={choices.paidIn ?? ""}
+            onChange={(paidIn) => onChange({ paidIn })}
+          />
+        </Field>
+      </div>
+    </Notice>
   );
 }

@@ -46,6 +46,18 @@ test.each<[string, held: Position, listed: Position, same: string | undefined]>(
   expect(notListed.map(positionKey)).toEqual(same ? [] : [positionKey(held)]);
 });
 
+test("a fund in euros that its insurer has renamed is proposed as the same", () => {
+  const fund = (id: string, nom: string, coursManuel: number) =>
+    line(`manual:${id}`, nom, 1, {
+      secteur: "fonds_euro",
+      valorisationManuelle: true,
+      coursManuel,
+    });
+  const held = fund("a", "Fonds Euro Nouvelle Génération", 8200);
+  const renamed = fund("b", "Euro Objectif Climat", 10_900);
+  expect(forecast([held], [renamed]).unnamed[0]?.same?.line.nom).toBe("Euro Objectif Climat");
+});
+
 test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {
   const purchase = (ticker: string, quantity: number, day: string) =>
     buy(quantity, 100, { accountId: "cto", ticker, instrumentName: ticker, date: day });
@@ -69,3 +81,32 @@ test("what the journal counts otherwise is named with both numbers, on the day o
     ["AI.PA", 0, 1],
   ]);
 });
+
+test.each<[string, held: Position[], listed: Position[], spentEur: number | undefined]>([
+  ["30 shares more", [line("TTE.PA", "Total", 30)], [line("TTE.PA", "Total", 60)], 1500],
+  ["some sold", [line("TTE.PA", "Total", 30)], [line("TTE.PA", "Total", 20)], -500],
+  ["one in place of another", [line("A.PA", "A", 10)], [line("B.PA", "Bank", 12)], 100],
+  [
+    "another cost of as many shares",
+    [line("A.PA", "A", 1000)],
+    [line("A.PA", "A", 1000, { prixRevient: 50.01 })],
+    undefined,
+  ],
+  ["the first shares", [], [line("A.PA", "A", 10)], undefined],
+])(
+  "a list with %s asks for the money, unless it was typed since",
+  (_name, held, listed, spentEur) => {
+    const asked = (day: string) => {
+      const money = {
+        liquidites: 5000,
+        liquiditesAsOf: day,
+        apportsNets: 9000,
+        apportsNetsAsOf: day,
+      };
+      const dated = listed.map((one) => ({ ...one, asOf: "2026-03-01" }));
+      return forecast(held, dated, { accounts: [account("cto", money)] }).spentEur;
+    };
+    expect(asked("2026-01-02")).toBe(spentEur);
+    expect(asked("2026-03-01")).toBeUndefined();
+  },
+);

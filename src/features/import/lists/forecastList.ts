@@ -1,3 +1,4 @@
+import type { Account } from "../../../core/accounts/records";
 import {
   findAccount,
   hasKnownCash,
@@ -5,6 +6,7 @@ import {
   positionsOfAccount,
 } from "../../../core/accounts/rules";
 import { dayKey } from "../../../core/format/calendar";
+import { sum } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { dayOfEntry } from "../../../core/journal/reading/told";
 import type { JournalEntry } from "../../../core/journal/records";
@@ -16,6 +18,7 @@ import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJour
 import { currentFacts } from "../../../core/portfolio/journal";
 import { toldWithList, withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
 import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import {
   findUnnamed,
   type SameLines,
@@ -25,10 +28,12 @@ import {
 import {
   linesNotListed,
   matchSnapshot,
+  pricedByList,
   type SnapshotLine,
 } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
+import { eurRateOf } from "../../../core/reference/currencies";
 import { findSecurity } from "../../../core/reference/securities";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 
@@ -46,11 +51,13 @@ export interface ListChoices {
   same?: SameLines | undefined;
   /** All that he has paid into the account, as typed; nothing for what his lines have cost. */
   paidIn?: string | undefined;
+  /** Its cash, as typed; nothing where that is still what is known. */
+  cash?: string | undefined;
 }
 
 /** What he typed and nobody can read must not pass for nothing. */
-export const isReadable = ({ paidIn = "" }: ListChoices) =>
-  paidIn.trim() === "" || parseAmount(paidIn) !== null;
+export const isReadable = ({ paidIn = "", cash = "" }: ListChoices) =>
+  [paidIn, cash].every((typed) => typed.trim() === "" || parseAmount(typed) !== null);
 
 /** Its positions, each with the line of the account that it is. */
 export function matchedSnapshot(
@@ -92,7 +99,15 @@ export interface ListForecast {
   notListed: readonly Position[];
   /** Where that changes, and nobody has typed it. */
   contributions?: GuessedContributions | undefined;
+  /** What the lines have cost more than before, or less, and nobody has said what became of that money. */
+  spentEur?: number | undefined;
+  /** The account's cash, where that may have paid for them, and its contributions: what is known until then. */
+  cashEur?: number | undefined;
+  paidInEur?: number | undefined;
 }
+
+const dayOfList = ({ snapshot }: Pick<AccountList, "snapshot">) =>
+  snapshot[0]?.given.asOf ?? dayKey(new Date());
 
 function miscountedSecurities(
   { accountId, snapshot }: AccountList,
@@ -102,7 +117,7 @@ function miscountedSecurities(
   told: readonly JournalEntry[],
   holdings: Holdings,
 ): CountedSecurity[] {
-  const day = snapshot[0]?.given.asOf ?? dayKey(new Date());
+  const day = dayOfList({ snapshot });
   const journal = holdings.journal.filter((entry) => dayOfEntry(entry) <= day);
   const held = positionsOfAccount(deriveEffectivePositions({ ...holdings, journal }), accountId);
   const counted = linesToldByJournal([...held, ...listed], told, holdings.marketSymbols);
@@ -160,6 +175,43 @@ function guessedContributions(
   return Math.abs(change.afterEur - change.beforeEur) < 1 ? undefined : change;
 }
 
+/** Whether what is known of its cash and contributions was said before that day, and so without the list. */
+function isMoneyOlder(account: Account | undefined, day: string): boolean {
+  if (!account) return false;
+  const { liquiditesAsOf = "", apportsNetsAsOf = "" } = account;
+  return (
+    (hasKnownCash(account) && liquiditesAsOf < day) ||
+    (hasKnownContributions(account) && apportsNetsAsOf < day)
+  );
+}
+
+/**
+ * A list names no money. Left as they are, cash and contributions would make a gain of what new shares have
+ * cost, and a loss of what was sold.
+ */
+function spentOnLines(
+  changes: ReadonlyMap<Position, Position>,
+  added: readonly Position[],
+  gone: readonly Position[],
+  fxRates: Facts["fxRates"],
+): number | undefined {
+  const eurOf = ({ quantite, devise }: Position, unitCost: number) =>
+    quantite * unitCost * (eurRateOf(devise, fxRates) ?? 1);
+  const costOf = (line: Position) => eurOf(line, line.prixRevient);
+  // As many shares as before were bought with nothing, whatever the list says of their cost.
+  const changed = [...changes].filter(
+    ([stored, line]) =>
+      isOneSum(line) || !isRounding(line.quantite - stored.quantite, line.quantite),
+  );
+  const spentEur =
+    sum(changed.map(([stored, line]) => costOf(line) - costOf(stored))) +
+    sum(added.map(costOf)) -
+    sum(gone.map(costOf));
+  // Lists tell the cost of a share to the cent.
+  const roundingEur = sum(changed.map(([, line]) => eurOf(line, 0.005)));
+  return Math.abs(spentEur) < 1 + roundingEur ? undefined : spentEur;
+}
+
 const NOTHING: ListForecast = {
   takenCount: 0,
   toldByJournal: [],
@@ -184,31 +236,47 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   );
   const told = toldWithList(facts, facts.transactions, lines);
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
+  const counted = snapshot.filter(({ line }) => told.has(line));
   const matched = matchedSnapshot(news, same, positions);
-  const { updates } = matchSnapshot(positions, matched.snapshot);
+  const { updates, news: added } = matchSnapshot(positions, matched.snapshot);
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
   const renamed = matched.unnamed.flatMap(({ stored, same }) => (same ? stored : []));
   const miscounted = miscountedSecurities(list, listed, renamed, entries, holdings);
   const isMiscounted = (line: Position) => miscounted.some((one) => one.line === line);
+  const notListed = linesNotListed(
+    held.filter((line) => !told.has(line) && !asked.has(positionKey(line))),
+    listed,
+  );
+  const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
+  const bought = added.map(({ line }) => line);
+  const gone = [
+    ...notListed,
+    ...matched.unnamed.flatMap(({ stored, same }) => (same ? [] : stored)),
+  ];
+  const isAsked = held.length > 0 && isMoneyOlder(account, dayOfList(list));
+  const spentEur = isAsked ? spentOnLines(updates, bought, gone, facts.fxRates) : undefined;
   return {
-    takenCount: news.snapshot.length,
+    takenCount: news.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
     replaced: Array.from(updates, ([stored, line]) => ({ stored, line })),
     unnamed: matched.unnamed,
-    notListed: linesNotListed(
-      held.filter((line) => !told.has(line) && !asked.has(positionKey(line))),
-      listed,
-    ),
+    notListed,
     contributions: guessedContributions(list, matched.snapshot, facts, holdings),
+    spentEur,
+    cashEur: account && hasKnownCash(account) ? account.liquidites : undefined,
+    paidInEur: account && hasKnownContributions(account) ? account.apportsNets : undefined,
   };
 }
 
 /** After the import: they hold what it has brought. */
-export async function keepContributions(accountId: string, { paidIn = "" }: ListChoices) {
+export async function keepMoney(accountId: string, { paidIn = "", cash = "" }: ListChoices) {
+  const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
+  const cashEur = parseAmount(cash);
+  if (cashEur !== null) await setAccountLiquidites(accountId, cashEur);
   const paidInEur = parseAmount(paidIn);
   if (paidInEur === null) return;
-  const { accounts, setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
+  const { accounts } = portfolioStore.getState();
   const typed = findAccount(accounts, accountId);
   const shown = findAccount(
     deriveAccountsFromJournal(holdingsIf(currentFacts(), accountId)),

@@ -148,6 +148,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
     account,
     facts.positions,
     isWithdrawal,
+    form.date,
   );
 
   // What was accepted when the entry was made isn't asked again for the sake of a note.
@@ -220,7 +221,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
         await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
-      setSaved(editing ? "descriptionEdit" : fund ? "descriptionFund" : "descriptionAdd");
+      const added = source.valuedOn ? "descriptionFundBefore" : "descriptionFund";
+      setSaved(editing ? "descriptionEdit" : fund ? added : "descriptionAdd");
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);

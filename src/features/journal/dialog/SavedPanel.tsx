@@ -4,7 +4,8 @@ import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { TEXTS } from "./fields";
 
-export type SavedText = "descriptionAdd" | "descriptionEdit" | "descriptionFund";
+export type SavedText =
+  "descriptionAdd" | "descriptionEdit" | "descriptionFund" | "descriptionFundBefore";
 
 interface SavedPanelProps {
   description: SavedText;

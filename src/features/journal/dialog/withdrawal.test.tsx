@@ -1,4 +1,4 @@
-import { render, screen } from "@testing-library/react";
+import { fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
@@ -39,9 +39,10 @@ beforeEach(async () => {
   });
 });
 
-async function withdraw(amount: string, from?: string): Promise<void> {
+async function withdraw(amount: string, from?: string, day?: string): Promise<void> {
   render(<AddTransactionDialog open proposed={{ accountId: "av" }} onClose={() => {}} />);
   await userEvent.selectOptions(screen.getByLabelText("Type de transaction"), "CASH_WITHDRAWAL");
+  if (day) fireEvent.change(screen.getByLabelText(/^Date/), { target: { value: day } });
   await userEvent.type(screen.getByLabelText(/^Montant EUR/), amount);
   if (from) {
     expect(screen.getByRole("button", { name: "Ajouter" })).toBeDisabled();
@@ -72,6 +73,13 @@ test("a withdrawal comes out of the only fund of a contract, and its next value 
     positions: [withSaid(line, { date: "2099-01-01", coursManuel: 8000 })],
   });
   expect(shown()).toEqual(after);
+});
+
+test("an older withdrawal changes nothing that was typed since, and says so", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await withdraw("2 000", undefined, "2025-12-10");
+  await screen.findByText(/saisie depuis, en tenait déjà compte/);
+  expect(shown()).toEqual({ lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur: 9000 });
 });
 
 test("the dialog asks for one of several funds, and refuses more than it is worth", async () => {

@@ -108,6 +108,14 @@ describe("what follows from a change", () => {
     today = "2024-03-15",
   ) => changeForm(form(start), changes, FX_SNAPSHOT, today);
 
+  test("a share that was given costs its fee alone, whatever its price was before", () => {
+    const priced = changing({ ticker: "MC.PA", quantity: "3" }, { priceLocal: "100" });
+    const given = changing(priced, { priceLocal: "0" });
+    const charged = changing(given, { feeEur: "2" });
+    const amounts = [priced, given, charged].map(({ amountEur }) => amountEur);
+    expect(amounts).toEqual(["300,00", "0,00", "2,00"]);
+  });
+
   test("the ticker gives the currency, the currency its rate, and all of them the amount", () => {
     const changed = changing({ quantity: "2", priceLocal: "10" }, { ticker: "NVDA" });
     expect(changed).toMatchObject({
@@ -165,6 +173,7 @@ describe("what follows from a change", () => {
   test("an amount that was typed stays until one of its inputs changes", () => {
     const typed = changing(PURCHASE, { amountEur: "7" });
     expect(changing(typed, { notes: "x" }).amountEur).toBe("7");
+    expect(changing(typed, { feeEur: "2" }).amountEur).toBe("7");
     expect(changing(typed, { quantity: "4" }).amountEur).toBe("400,00");
   });
 });

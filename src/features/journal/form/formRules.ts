@@ -89,7 +89,10 @@ function withAmount(
     next.deviseInstrument === form.deviseInstrument &&
     changes.fxRate === undefined &&
     changed.every((field) => field === "fxRate");
-  if (changed.length === 0 || (isOfOtherDay && form.ownAmounts !== "")) return next;
+  // Who copies the amount of his statement finds the fee below it, and has counted it already.
+  const isFeeAlone = changed.every((field) => field === "feeEur");
+  const isKept = form.ownAmounts !== "" && (isOfOtherDay || isFeeAlone);
+  if (changed.length === 0 || isKept) return next;
   const reckonedEur = reckonedAmountEur(next);
   if (reckonedEur === null && !waitsForRate(next)) return next;
   return { ...next, amountEur: amountToText(reckonedEur, 2), ownAmounts: "" };

@@ -14,7 +14,10 @@ function eurAmountOf(...texts: string[]): number | null {
 /** What the account pays for a purchase with its fee, or receives for a sale less it. */
 export function reckonedAmountEur(form: ManualTxForm): number | null {
   const { type, quantity, priceLocal, fxRate, feeEur } = withoutStatementSigns(form);
-  const valueEur = eurAmountOf(quantity, priceLocal, fxRate);
+  // A share that was given costs nothing.
+  const isGiven = type === "BUY" && parseAmount(priceLocal) === 0;
+  const valueEur = isGiven ? 0 : eurAmountOf(quantity, priceLocal, fxRate);
   const fee = parseAmount(feeEur) ?? 0;
-  return valueEur && (type === "BUY" ? valueEur + fee : valueEur - fee);
+  if (valueEur === null) return null;
+  return type === "BUY" ? valueEur + fee : valueEur - fee;
 }

@@ -8,12 +8,12 @@ const QuestionsNotice = lazy(() =>
   import("./QuestionsNotice").then((module) => ({ default: module.QuestionsNotice })),
 );
 
-/** Without them the number of shares and the gain that a page shows of these accounts are wrong. */
-export function UntoldSplits({ accounts }: { accounts: readonly Account[] }) {
+/** Rows that nobody could read, and untold splits: the shares, the cash and the gain of these accounts lack them. */
+export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
   const asked = useAsked();
   const questions = useMemo(() => {
     const shown = new Set(accounts.map(({ id }) => id));
-    return questionsOf([], { ...asked, unread: new Map() }).filter(
+    return questionsOf([], asked).filter(
       ({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed,
     );
   }, [asked, accounts]);

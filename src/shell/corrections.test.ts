@@ -13,12 +13,9 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import type { ParseResult } from "../features/import/records";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
+import type { ManualTxForm } from "../features/journal/form/formFields";
 import { changeForm, withRateOfDay } from "../features/journal/form/formRules";
-import {
-  emptyManualTxForm,
-  type ManualTxForm,
-  transactionToFormState,
-} from "../features/journal/form/manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "../features/journal/form/manualTxForm";
 import { taxBoxes, taxSummary } from "../features/taxSummary/taxSummary";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";

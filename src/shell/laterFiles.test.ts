@@ -5,7 +5,7 @@ import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { setDay } from "../testing/clock";
 import { figuresOf } from "../testing/importedFiles";
 import { position } from "../testing/positions";
-import { readFile, startWithEmptyAccount } from "../testing/tellApplication";
+import { readFile, startWithEmptyAccount, turnTo } from "../testing/tellApplication";
 
 /*
  * What one file of a broker can't know, since another one tells the rest: in pieces, as a whole, in any
@@ -246,7 +246,7 @@ test.each([
   expect(figuresOf("cto", 2026)).toEqual(nothing);
 });
 
-test("shares that go from one broker to another of the same account keep their cost", async () => {
+describe("shares that go from one broker to another keep their cost", () => {
   const row = (id: string, day: string, figures: string) =>
     `2026-${day}T09:00:00.000Z,2026-${day},DEFAULT,TRADING,${figures},,,EUR,,,,,${id},,,,`;
   const sent = [
@@ -257,18 +257,38 @@ test("shares that go from one broker to another of the same account keep their c
   ].join("\n");
   const arrived = `${SAXO};Code ISIN de l'instrument
 1;2026-03-12;Opération;Transfert entrant 10 @ 0,00 EUR;0;;ALP:xnas;Alpha;US0000000001`;
-  for (const files of [
-    [sent, arrived],
-    [arrived, sent],
-  ]) {
-    await startWithEmptyAccount();
-    for (const file of files) await readFile(file);
-    const { shares, cashEur } = figuresOf("cto", 2026);
-    expect({ shares: Object.values(shares), cashEur }).toEqual({
-      shares: [[20, 300]],
-      cashEur: -300,
-    });
-  }
+  const arrivedAtFortuneo = `${FORTUNEO}
+ALPHA;Transfert de portefeuille entrant;;12/03/2026;10.0;0.0;0.0;0.0;0.0;EUR;`;
+
+  test.each<[string, string, string, [number, number][]]>([
+    ["of the same account", "cto", arrived, [[20, 300]]],
+    [
+      "of another account",
+      "other",
+      arrivedAtFortuneo,
+      [
+        [10, 150],
+        [10, 150],
+      ],
+    ],
+  ])("%s", async (_name, account, arrival, expected) => {
+    const files: [string, string][] = [
+      ["cto", sent],
+      [account, arrival],
+    ];
+    for (const inOrder of [files, files.toReversed()]) {
+      await startWithEmptyAccount("other");
+      for (const [id, text] of inOrder) {
+        turnTo(id);
+        await readFile(text);
+      }
+      const { shares, cashEur } = figuresOf("cto", 2026);
+      expect({ shares: Object.values(shares), cashEur }).toEqual({
+        shares: expected,
+        cashEur: -300,
+      });
+    }
+  });
 });
 
 test.each([

@@ -21,6 +21,7 @@ import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchas
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
+import { copyByCodes } from "../testing/copiedByCodes";
 import { buy, cash } from "../testing/entries";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
@@ -155,6 +156,9 @@ const KINDS: Record<string, Partial<Position>> = {
   share: { quantite: 10, prixRevient: 70 },
 };
 
+/** Each piece of gold has the same ticker, and on another device another id. */
+const nameOf = ({ type, nom, ticker }: Position) => (type === "METAL" ? nom : ticker);
+
 let lastId = 0;
 function makeLine(random: Random): Position {
   lastId += 1;
@@ -180,7 +184,7 @@ const ACTS: Record<string, Act> = {
     const isShare = line.ticker.startsWith("SHARE");
     const isTold = isShare && hasJournal();
     await addBoughtLine(line, getState().addPosition, { isPaidIn: true });
-    const held = [...ledger.held, { ticker: line.id ?? line.ticker, costEur, isTold }];
+    const held = [...ledger.held, { ticker: nameOf(line), costEur, isTold }];
     if (isTold) return { held, toldEur: ledger.toldEur + costEur };
     return {
       held,
@@ -197,7 +201,7 @@ const ACTS: Record<string, Act> = {
       held: [
         ...ledger.held,
         {
-          ticker: line.id ?? line.ticker,
+          ticker: nameOf(line),
           costEur,
           isTold: false,
           unspentEur: Math.min(unspentEur, costEur),
@@ -223,9 +227,7 @@ const ACTS: Record<string, Act> = {
     const gone = pick(random, kept);
     isMistake = random(2) === 0;
     const holdings = readHoldings(transactionStore.getState(), getState());
-    const line = deriveEffectivePositions(holdings).find(
-      ({ id, ticker }) => (id ?? ticker) === gone.ticker,
-    );
+    const line = deriveEffectivePositions(holdings).find((one) => nameOf(one) === gone.ticker);
     if (!line) throw new Error(`no line ${gone.ticker}`);
     await deletePosition(line, format, async () => {});
     const { typedEur } = ledger;
@@ -339,6 +341,16 @@ const ACTS: Record<string, Act> = {
     // What had paid for the lines is forgotten too.
     return ledgerOf(asTyped(ledger.held).map((one) => ({ ...one, unspentEur: 0 })));
   },
+  "codes copy it to another device": async (ledger) => {
+    const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
+    const isKnown = typedEur !== undefined || hasJournal();
+    await copyByCodes(today);
+    return {
+      ...ledgerOf(asTyped(held)),
+      cashEur: cashEur + toldCashEur,
+      typedEur: isKnown ? (typedEur ?? costBesideJournal(ledger) + cashEur) + toldEur : undefined,
+    };
+  },
   "the journal is purged": async (ledger) => {
     if (!hasJournal()) return undefined;
     await purgeJournal(getState().accounts[0] as Account);
@@ -371,7 +383,7 @@ async function tell(seed: number): Promise<void> {
 }
 
 test("contributions are what was typed and what was paid in since", async () => {
-  for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
+  for (let seed = 1; seed <= Number(process.env.SEEDS ?? 60); seed += 1) await tell(seed);
 });
 
 const FUND = position({
@@ -397,18 +409,28 @@ async function enter(amountEur: number): Promise<string> {
   await changeTogether(await enteringInJournal([deposit]));
   return deposit.id;
 }
-const read = (...rows: ToldEntry[]) =>
+const readOf = (day: string, ...rows: ToldEntry[]) =>
   importIntoJournal(
     rows.map((row) => ({
       ...row,
       id: `tr:${row.type}:${ACCOUNT}:ref-${row.id}`,
       accountId: ACCOUNT,
-      date: "2025-12-01T10:00:00.000Z",
+      date: `${day}T10:00:00.000Z`,
       source: "broker_import",
     })),
     ACCOUNT,
     { typed: "typed", figures: "included" },
   );
+const read = (...rows: ToldEntry[]) => readOf("2025-12-01", ...rows);
+
+/** After the cash and the contributions were typed. */
+async function addLater(line: Position): Promise<void> {
+  await add(SHARES);
+  await typeCash(500);
+  await typePaidIn(1500);
+  startDay(dayAt(3));
+  await add(line);
+}
 
 test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEur: number]>([
   [
@@ -468,6 +490,33 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     },
     0,
     1000,
+  ],
+  [
+    "a file of orders alone that tells a purchase paid for since",
+    async () => {
+      await addLater({ ...SHARES, ticker: "AIR.PA", nom: "Airbus", quantite: 10 });
+      await readOf(dayAt(3), buy(10, 503, { ticker: "AIR.PA", instrumentName: "Airbus" }));
+    },
+    497,
+    2000,
+  ],
+  [
+    "and one that tells more shares of a security that was typed before",
+    async () => {
+      await addLater({ ...SHARES, quantite: 10 });
+      await readOf(dayAt(3), buy(10, 503));
+    },
+    497,
+    2000,
+  ],
+  [
+    "a file that tells the payment for it, too",
+    async () => {
+      await addLater({ ...SHARES, quantite: 10 });
+      await readOf(dayAt(3), cash("CASH_DEPOSIT", 600), buy(10, 503));
+    },
+    597,
+    2100,
   ],
   [
     "a file of the last months, where no cash was typed",

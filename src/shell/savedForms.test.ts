@@ -2,8 +2,9 @@ import { afterEach, expect, test, vi } from "vitest";
 import { enteringInJournal } from "../core/portfolio/entering/enteringInJournal";
 import { changeTogether } from "../core/storage/changeTogether";
 import { editedEntry } from "../features/journal/form/editedEntry";
+import type { ManualTxForm } from "../features/journal/form/formFields";
 import { changeForm } from "../features/journal/form/formRules";
-import { type ManualTxForm, transactionToFormState } from "../features/journal/form/manualTxForm";
+import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { brokerFile } from "../testing/brokerFiles";
 import { currentHoldings } from "../testing/holdings";
 import {

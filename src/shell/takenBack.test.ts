@@ -2,11 +2,13 @@ import { afterEach, describe, expect, test, vi } from "vitest";
 import { isDividend, isTrade } from "../core/journal/families";
 import type { Transaction } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
+import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { editedEntry } from "../features/journal/form/editedEntry";
-import { transactionToFormState } from "../features/journal/form/manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "../features/journal/form/manualTxForm";
 import {
   degiro,
   fortuneo,
+  ISIN,
   ibkr,
   saxo,
   statement,
@@ -44,6 +46,18 @@ interface Story {
 
 const paid = { cashEur: -500, shares: [10, 500] as [number, number] };
 
+/** A dividend of Interactive Brokers that is booked anew with its old date. */
+const MORE_NOW = {
+  file: ibkr.file,
+  first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
+  second: [
+    ibkr.dividend(DAY, -10),
+    ibkr.dividend(DAY, 12),
+    ibkr.tax(DAY, 1.5),
+    ibkr.tax(DAY, -1.8),
+  ],
+};
+
 const STORIES: Story[] = [
   {
     name: "Interactive Brokers: a dividend is booked anew with its old date",
@@ -55,16 +69,18 @@ const STORIES: Story[] = [
   },
   {
     name: "Interactive Brokers: it is more now, and taxed",
-    file: ibkr.file,
-    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -1.5)],
-    second: [
-      ibkr.dividend(DAY, -10),
-      ibkr.dividend(DAY, 12),
-      ibkr.tax(DAY, 1.5),
-      ibkr.tax(DAY, -1.8),
-    ],
+    ...MORE_NOW,
     cashEur: 10.2,
     dividendsEur: 12,
+  },
+  {
+    name: "Interactive Brokers: the tax on a dividend was less",
+    file: ibkr.file,
+    first: [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -2.64)],
+    second: [ibkr.tax(DAY, 2.64), ibkr.tax(DAY, -1.5)],
+    cashEur: 8.5,
+    dividendsEur: 10,
+    isOfLaterRow: true,
   },
   {
     name: "Interactive Brokers: a purchase is cancelled",
@@ -80,6 +96,18 @@ const STORIES: Story[] = [
     first: [ibkr.trade(DAY, 10)],
     second: [ibkr.trade(DAY, -10, "Ca"), ibkr.trade(DAY, 10)],
     ...paid,
+  },
+  {
+    name: "Interactive Brokers: a split was 4 for 1, and not 5 for 1",
+    file: ibkr.file,
+    first: [ibkr.trade(DAY, 10), ibkr.split("2025-06-02", "5 for 1", 40)],
+    second: [
+      ibkr.split("2025-06-02", "5 for 1", -40, "Ca"),
+      ibkr.split("2025-06-02", "4 for 1", 30),
+    ],
+    shares: [40, 500],
+    cashEur: -500,
+    isOfLaterRow: true,
   },
   {
     name: "Trade Republic: a dividend is booked anew",
@@ -176,6 +204,20 @@ const STORIES: Story[] = [
   },
 ];
 
+test("what the user says was withheld holds, though the broker charges it anew later", async () => {
+  const rows = [ibkr.tax(DAY, 2.64), ibkr.tax(DAY, -1.5)];
+  const dividend = [ibkr.dividend(DAY, 10), ibkr.tax(DAY, -2.64)];
+  for (const later of [rows, [...dividend, ...rows]]) {
+    await startWithEmptyAccount();
+    await readFile(ibkr.file(dividend));
+    const row = firstRow() as Transaction;
+    const form = { ...transactionToFormState(row), withholdingTaxEur: "1.5", amountEur: "8.5" };
+    await enter(editedEntry(row, form));
+    await readFile(ibkr.file(later));
+    expect(shown()).toEqual(expected({ cashEur: 8.5, dividendsEur: 10 }));
+  }
+});
+
 /** 1 and 2: the two files. 0: one that tells all. */
 const ORDERS = [
   "12",
@@ -208,8 +250,10 @@ const expected = ({
   dividendsEur,
 });
 
-const textOf = ({ file, first, second }: Story, number: string) =>
-  file([...(number === "2" ? [] : first), ...(number === "1" ? [] : second)]);
+const textOf = (
+  { file, first, second }: Pick<Story, "file" | "first" | "second">,
+  number: string,
+) => file([...(number === "2" ? [] : first), ...(number === "1" ? [] : second)]);
 
 test.each(STORIES)("$name", async (story) => {
   for (const order of ORDERS) {
@@ -233,6 +277,48 @@ async function edit(row: Transaction | undefined, field: "notes" | "amount") {
     editedEntry(stored, { ...form, ...(field === "notes" ? { notes: "Vu" } : wrong) }, row),
   );
 }
+
+const FRENCH = "FR0000120271";
+
+test.each([
+  {
+    name: "Trade Republic, before it is taken back",
+    file: (rows: readonly string[]) => tradeRepublic.file(rows).replaceAll(ISIN, FRENCH),
+    first: [tradeRepublic.row("a", DAY, ["DIVIDEND", "", "", 10, -3])],
+    second: [
+      tradeRepublic.row("b", "2025-05-05", ["DIVIDEND", "", "", -10, 3]),
+      tradeRepublic.row("c", "2025-05-05", ["DIVIDEND", "", "", 12, -3.6]),
+    ],
+    typed: { isin: FRENCH, amountLocal: "10", amountEur: "7" },
+    cashEur: 8.4,
+  },
+  {
+    name: "Interactive Brokers, as it is booked anew",
+    ...MORE_NOW,
+    typed: { isin: ISIN, amountLocal: "12", amountEur: "10.2" },
+    cashEur: 10.2,
+  },
+])("a dividend that the user has typed with its tax counts once: $name", async (story) => {
+  const { isin, ...amounts } = story.typed;
+  const tax = String(Number(amounts.amountLocal) - Number(amounts.amountEur));
+  const form = {
+    ...emptyManualTxForm(),
+    ...amounts,
+    type: "DIVIDEND" as const,
+    accountId: "cto",
+    date: DAY,
+    isin,
+    ticker: isin,
+    withholdingTaxEur: tax,
+  };
+  for (const order of ["12", "0", "02", "1202"]) {
+    await startWithEmptyAccount();
+    await enter(buildManualTransaction(form));
+    for (const number of order) await readFile(textOf(story, number));
+    const right = { dividendsEur: 12, cashEur: story.cashEur };
+    expect({ order, ...shown() }).toEqual({ order, ...expected(right) });
+  }
+});
 
 describe("the user has touched the row before it is taken back", () => {
   test.each(STORIES)("$name", async (story) => {

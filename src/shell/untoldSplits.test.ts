@@ -9,7 +9,7 @@ import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
 import { findUntoldSplits } from "../features/journal/questions/findUntoldSplits";
 import { proposedFor } from "../features/journal/questions/proposedFor";
 import { brokerFile } from "../testing/brokerFiles";
-import { setKnownSplits } from "../testing/knownMarket";
+import { RATES, setKnownSplits } from "../testing/knownMarket";
 import {
   enter,
   expectShown,
@@ -91,4 +91,18 @@ test("shares that were typed before a split are asked about, and then counted an
   const money = { cashEur: 200, contributionsEur: 1000, gains: [] };
   expectShown({ ...money, shares: [[200, 800]] }, "");
   expect([...others, ...(await questions())]).toEqual([]);
+});
+
+test("shares added before a split at what they once cost don't pass for those after it", async () => {
+  const { total } = SECURITIES;
+  const bought = [pay("2025-07-02", 1000), buy("2025-07-10", total, [20, 40])];
+  setKnownSplits([split("2025-09-10", total, [10, 11], {})]);
+  await startWithEmptyAccount();
+  await typeFigures(truthOf(bought), "2025-08-01", ({ symbol }) => symbol);
+  const [line] = portfolioStore.getState().positions;
+  if (!line) throw new Error("nothing was typed");
+  // The price that the market has for that day, counted in the shares of today.
+  const added = { ...line, asOf: "2025-08-14", quantite: 5, prixRevient: RATES.USD };
+  await portfolioStore.getState().addPosition(added);
+  expect(await questions()).toMatchObject([{ day: "2025-09-10" }]);
 });

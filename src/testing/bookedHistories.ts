@@ -39,7 +39,6 @@ export type Booking = { day: string; id: number } & (
   /** Less than nothing where it is given back. */
   | { kind: "tax"; dividend: Dividend; taxEur: number }
 );
-export type BookingOf<Kind extends Booking["kind"]> = Extract<Booking, { kind: Kind }>;
 
 interface Held {
   quantity: number;

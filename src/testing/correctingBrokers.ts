@@ -24,6 +24,8 @@ export const ibkr = {
     `Withholding Tax,Data,EUR,${day},EXM(${ISIN}) Cash Dividend EUR 0.10 per Share - US Tax,${amount},`,
   trade: (day: string, quantity: number, code = "O", price = 50) =>
     `Trades,Data,Order,Stocks,EUR,EXM,"${day}, 10:00:00",${quantity},${price},${price},${-quantity * price},0,0,0,0,${code}`,
+  split: (day: string, ratio: string, quantity: number, code = "") =>
+    `Corporate Actions,Data,Stocks,EUR,${day},"${day}, 20:25:00","EXM(${ISIN}) Split ${ratio} (EXM, EXAMPLE, ${ISIN})",${quantity},0,0,0,${code}`,
 };
 
 export const tradeRepublic = {

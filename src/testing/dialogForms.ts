@@ -5,8 +5,9 @@ import {
   buildManualTransaction,
   withSuccessor,
 } from "../features/journal/form/buildManualTransaction";
+import type { ManualTxForm } from "../features/journal/form/formFields";
 import { changeForm, withRateOfDay } from "../features/journal/form/formRules";
-import { emptyManualTxForm, type ManualTxForm } from "../features/journal/form/manualTxForm";
+import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
 import { RATES } from "./knownMarket";
 import { toldAccount } from "./tellApplication";
 
@@ -30,7 +31,7 @@ export function fillIn(form: ManualTxForm, typed: Typed): ManualTxForm {
 }
 
 /** What the dialog writes after all that was typed, one field or choice after the other. */
-export function entriesOfTyped(...typed: Typed[]): JournalEntry[] {
+function entriesOfTyped(...typed: Typed[]): JournalEntry[] {
   const form = typed.reduce(fillIn, { ...emptyManualTxForm(), accountId: toldAccount() });
   return withSuccessor(buildManualTransaction(form), form);
 }

@@ -14,7 +14,7 @@ interface Line {
   isTicked: boolean;
 }
 
-export interface StandingOrder {
+interface StandingOrder {
   account: string;
   amount: number;
   everyMonths: number;
@@ -23,7 +23,7 @@ export interface StandingOrder {
   since: string;
 }
 
-export interface PaperLoan {
+interface PaperLoan {
   account: string | undefined;
   payment: number;
   start: string;

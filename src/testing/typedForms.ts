@@ -6,7 +6,8 @@ import {
   buildManualTransaction,
   withSuccessor,
 } from "../features/journal/form/buildManualTransaction";
-import { emptyManualTxForm, type ManualTxForm } from "../features/journal/form/manualTxForm";
+import type { ManualTxForm } from "../features/journal/form/formFields";
+import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
 import { RATES } from "./knownMarket";
 import { enter, toldAccount } from "./tellApplication";
 import type { Dividend, Exchange, Security, Split, Takeover, Trade } from "./trueHistory";

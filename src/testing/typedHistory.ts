@@ -26,7 +26,7 @@ interface Held {
   costEur: number;
 }
 
-export interface Declared {
+interface Declared {
   gainEur: number;
   grossEur: number;
   /** Of what bore French levies. */
@@ -35,7 +35,7 @@ export interface Declared {
   creditEur: number;
 }
 
-export interface TypedHistory {
+interface TypedHistory {
   /** Each form as it was filled in, field after field. */
   forms: Typed[][];
   cashEur: Record<AccountId, number>;

@@ -222,3 +222,24 @@ test("a page that follows a dialog keeps the tab it was opened with", async () =
   await waitFor(() => expect(shown).toHaveFocus());
   expect(shown).toHaveAttribute("aria-selected", "true");
 });
+
+function Refusing() {
+  const [isRefused, setIsRefused] = useState(false);
+  return (
+    <DialogFrame open title="Acheter" onSubmit={() => setIsRefused(true)}>
+      <p role="alert">Titre non éligible</p>
+      {isRefused && <p role="alert">Quantité invalide</p>}
+    </DialogFrame>
+  );
+}
+
+test("what refuses the form comes into view, and not a warning that stood there before", async () => {
+  const shown: (string | null)[] = [];
+  Element.prototype.scrollIntoView = function (this: Element) {
+    shown.push(this.textContent);
+  };
+  render(<Refusing />);
+  shown.length = 0;
+  await userEvent.click(screen.getByRole("button", { name: "Valider" }));
+  expect(shown).toEqual(["Quantité invalide"]);
+});

@@ -84,10 +84,15 @@ export function DialogFrame({
 
   // What refuses the form, or asks, may stand far from the field or the button that it answers.
   const seenAlerts = useRef(new Set<Element>());
+  /** A warning that stood there before answers no button. */
+  const standingAlerts = useRef<Set<Element>>(undefined);
+  const isSubmitted = useRef(false);
   useEffect(() => {
     const alerts = [...(body.current?.querySelectorAll("[role=alert], [data-asks]") ?? [])];
     const news = alerts.find((alert) => !seenAlerts.current.has(alert));
-    news?.scrollIntoView?.({ block: "nearest" });
+    const refusal = isSubmitted.current ? (news ?? alerts[0]) : news;
+    isSubmitted.current = false;
+    refusal?.scrollIntoView?.({ block: "nearest" });
     seenAlerts.current = new Set(alerts);
   });
 
@@ -99,7 +104,9 @@ export function DialogFrame({
   const submit = (event: FormEvent) => {
     event.preventDefault();
     event.stopPropagation(); // a dialog opened inside a form is still React's child of that form
-    seenAlerts.current.clear();
+    standingAlerts.current ??= seenAlerts.current;
+    seenAlerts.current = new Set(standingAlerts.current);
+    isSubmitted.current = true;
     if (!busy && !isBlocked) onSubmit?.();
   };
   const focusFirstField = (event: Event) => {

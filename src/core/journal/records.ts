@@ -26,7 +26,7 @@ export interface Opening {
   /** Of what was typed a part is told: this is the rest, and was there on an earlier day. */
   heldOn?: string;
   /** What of the shares came after that day, and when. */
-  added?: Shares & { days: readonly string[] };
+  added?: Shares & { purchases: readonly { day: string; costEur: number }[] };
   /** These were added to typed shares on that day, after something had happened to the others. */
   isAdded?: true;
   /** The lines of the portfolio on which the shares are kept. */

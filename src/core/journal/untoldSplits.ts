@@ -84,11 +84,12 @@ function isCountedAnew(
   split: MarketSplit,
   { splits, pricesEur }: MarketPast,
 ): boolean | undefined {
-  const { type, quantity, amountEur, feeEur = 0, isReceived } = trade;
+  const { type, quantity, amountEur, feeEur = 0, isReceived, isPosition } = trade;
   const day = dayOfEntry(trade);
   const marketEur = pricesEur.get(day);
   const priceEur = (Math.abs(amountEur) + (type === "BUY" ? -feeEur : feeEur)) / quantity;
-  if (isReceived || !marketEur || !(priceEur > 0)) return undefined;
+  // What shares once cost says nothing of the price of this day.
+  if (isReceived || isPosition || !marketEur || !(priceEur > 0)) return undefined;
   const later = splits.filter((one) => one.day > day);
   // What the price would be of shares for which the first of these splits are counted.
   const distances = [...later.keys(), later.length].map((counted) => {

@@ -4,7 +4,7 @@ import type { SecurityName } from "../reference/securities";
 import { fiscalRatesOfYear } from "./fiscalRates";
 import { canHoldForeignTax } from "./foreignTaxCredit";
 
-export interface HeldBack {
+interface HeldBack {
   /** "YYYY-MM-DD": when the dividend was paid. */
   day: string;
   security: SecurityName;

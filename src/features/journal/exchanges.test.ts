@@ -7,7 +7,8 @@ import { currentHoldings } from "../../testing/holdings";
 import { enter, remove, startWithEmptyAccount } from "../../testing/tellApplication";
 import { buildManualTransaction, withSuccessor } from "./form/buildManualTransaction";
 import { correctable, editedEntry } from "./form/editedEntry";
-import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "./form/manualTxForm";
+import type { ManualTxForm } from "./form/formFields";
+import { emptyManualTxForm, transactionToFormState } from "./form/manualTxForm";
 
 beforeEach(() => startWithEmptyAccount());
 afterEach(() => vi.useRealTimers());

@@ -206,7 +206,7 @@ export function withManualEntry(
 }
 
 /** Where an entry stands. */
-export interface EntryPlace {
+interface EntryPlace {
   accountId: string;
   month: string;
   entryId: string;

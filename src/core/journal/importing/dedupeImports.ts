@@ -1,6 +1,7 @@
+import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { HASHED } from "../rowOrigin";
-import { asRead, RowIndex } from "./importedRows";
+import { RowIndex } from "./importedRows";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {

@@ -1,4 +1,4 @@
-import { isDividend } from "../families";
+import { isDividend, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { amountOfRow } from "../taxRows";
 
@@ -7,13 +7,15 @@ const HALF_DAY_MS = 12 * 3_600_000;
 type ComparedField = "ticker" | "isin" | "quantity" | "amountEur";
 
 export function fieldOf(entry: JournalEntry, name: ComparedField): unknown {
+  if (name === "quantity" && isSplit(entry)) return entry.addedShares;
   return (entry as Partial<Record<ComparedField, unknown>>)[name];
 }
 
 export function centsOf(entry: JournalEntry): number | undefined {
   if (isDividend(entry)) return Math.round(amountOfRow(entry) * 100);
   // Shares that became others are told by their number alone.
-  const isOfShares = entry.type === "MERGER" && entry.quantity !== undefined;
+  const isOfShares =
+    (isMerger(entry) || isSplit(entry)) && fieldOf(entry, "quantity") !== undefined;
   const amountEur = fieldOf(entry, "amountEur") ?? (isOfShares ? 0 : undefined);
   return typeof amountEur === "number" ? Math.round(amountEur * 100) : undefined;
 }
@@ -38,10 +40,6 @@ export const isNamedAlike: IsSameSecurity = (a, b) => {
   if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
   return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
 };
-
-/** An entry as the file told it, before the user corrected it. */
-export const asRead = (entry: ToldEntry): ToldEntry =>
-  entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
 
 /** A tax that is charged on another day belongs to the same dividend, and is another one. */
 export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {

@@ -1,7 +1,7 @@
 import { roundCents } from "../../format/numbers";
 import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
 import type { ToldEntry } from "../records";
-import { isSameTax, withTaxRows } from "../taxRows";
+import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import type { ImportedRow } from "./earlierReadings";
 import { withNamesOf } from "./namesOfBoth";
 
@@ -40,7 +40,7 @@ function withTaxesOf(
 }
 
 /** What was withheld of a dividend that another file, or the user, has told after tax. */
-export function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
+function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   if (isDividend(row) && isDividend(known) && row.untoldTax === "amount") {
     const { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal } = known;
     const details = { withholdingTaxEur, socialTaxEur, advancedIncomeTaxEur, amountPerShareLocal };
@@ -50,6 +50,16 @@ export function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
     return { ...dividend, ...Object.fromEntries(told) };
   }
   return row;
+}
+
+/** What the user has edited stays so, but for taxes that he has left to the broker. */
+export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
+  const edited = withTaxOf(entry, ofWholeFile(stored, entry));
+  if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
+  const taxed = withTaxesOf(entry, edited, []) as typeof edited;
+  const { asRead, amountEur } = taxed;
+  if (taxed === edited || asRead?.amountEur === undefined) return taxed;
+  return { ...taxed, asRead: { ...asRead, amountEur } };
 }
 
 /** Some brokers have a short file and a detailed one: what only the latter tells stays. */

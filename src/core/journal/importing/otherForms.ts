@@ -1,12 +1,12 @@
 import { addDays } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
-import { isCounterEntry } from "../counterEntries";
 import { cashEffectEur } from "../engine";
 import { isCorrection, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { findCancelled } from "../reading/cancelledTrades";
-import { daysApart, LONGEST_WAIT_DAYS } from "../reading/findExchanges";
+import { isCounterEntry } from "../reading/counterEntries";
+import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
-import { dayOfEntry } from "../reading/told";
+import { dayOfEntry, daysApart } from "../reading/told";
 import type { CorrectionEntry, ToldEntry } from "../records";
 import { isRounding, sharesAfter } from "../sharesBefore";
 import type { IsSameSecurity } from "./importedRows";
@@ -18,7 +18,7 @@ import type { TypedTwice } from "./typedDecision";
  */
 
 /** Between an operation and the day under which somebody types it. */
-const DAYS_APART = 5;
+export const DAYS_APART = 5;
 /** Brokers take their time to book what happens without an order. */
 const DAYS_OF_ACTIONS = 14;
 const MONEY_TOLERANCE = 0.01;

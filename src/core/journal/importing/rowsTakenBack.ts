@@ -1,6 +1,6 @@
 import { groupBy } from "../../format/groupBy";
-import { type CounterEntry, isCounterEntry, takesBack } from "../counterEntries";
 import { isDividend } from "../families";
+import { type CounterEntry, isCounterEntry, takesBack } from "../reading/counterEntries";
 import { dayOfEntry } from "../reading/told";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";

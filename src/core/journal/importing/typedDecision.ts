@@ -45,10 +45,11 @@ const OF_THE_BROKER = [
   "splitDay",
   "isReceived",
   "paidEur",
+  "taxRows",
 ];
 
 /** Who types what he received seldom adds what was withheld. */
-const TAXES = ["withholdingTaxEur", "socialTaxEur", "advancedIncomeTaxEur", "untoldTax"];
+const TAXES = ["withholdingTaxEur", "socialTaxEur", "advancedIncomeTaxEur", "untoldTax"] as const;
 
 /**
  * Of a split the user enters the ratio alone: the cash for fractions of shares is the broker's. What went
@@ -86,7 +87,7 @@ function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
   const isNetAlone =
     isDividend(row) &&
     isDividend(typed) &&
-    typed.withholdingTaxEur === undefined &&
+    TAXES.every((tax) => typed[tax] === undefined) &&
     roundCents(row.amountEur) === roundCents(typed.amountEur);
   return isNetAlone ? [...OF_THE_BROKER, ...TAXES] : OF_THE_BROKER;
 }

@@ -275,6 +275,17 @@ test.each([
   expect(computeAccountCash(entries, ACCOUNT)).toBe(contributedEur - 500);
 });
 
+test("French levies that were typed apart aren't held back once more by the broker's sum", () => {
+  const levies = { socialTaxEur: 2.72, advancedIncomeTaxEur: 2.02 };
+  const typed = journalOf([dividend(11.06, { ...typedOn(TUE), ...levies })]);
+  const row = { ...rowOf(TUE), withholdingTaxEur: 4.74, untoldTax: "kind" as const };
+  const { merged } = importInto(typed, [dividend(11.06, row)]);
+  const [entry] = merged.values();
+  expect(entry).toMatchObject(levies);
+  expect(entry).not.toHaveProperty("withholdingTaxEur");
+  expect(entry).not.toHaveProperty("untoldTax");
+});
+
 test("a dividend typed gross is told, one typed net counts once", () => {
   const typed = journalOf([dividend(10, typedOn(MON)), dividend(8.5, typedOn(THU))]);
   const { overlap } = importInto(typed, [dividend(7, rowOf(MON)), dividend(8.5, rowOf(THU))]);

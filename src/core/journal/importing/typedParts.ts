@@ -1,7 +1,8 @@
 import { cashEffectEur } from "../engine";
 import { isDividend, isMerger, isSecurityEntry } from "../families";
-import { daysApart, LONGEST_WAIT_DAYS } from "../reading/findExchanges";
+import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
+import { daysApart } from "../reading/told";
 import type { ToldEntry } from "../records";
 import type { IsSameSecurity } from "./importedRows";
 import type { TypedTwice } from "./typedDecision";

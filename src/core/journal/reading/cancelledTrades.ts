@@ -1,5 +1,5 @@
-import { findTakenBack } from "../counterEntries";
 import { isDividend } from "../families";
+import { findTakenBack } from "./counterEntries";
 import type { ToldSecurity } from "./securityNames";
 
 /**

@@ -2,15 +2,12 @@ import { groupBy } from "../../format/groupBy";
 import { roundCents, sum } from "../../format/numbers";
 import { isDividend } from "../families";
 import type { DividendEntry, TaxRow } from "../records";
-import { isSameTax, withTaxRows } from "../taxRows";
+import { hasOwnTaxes, isSameTax, isTaxAlone, withTaxRows } from "../taxRows";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
 type ToldDividend = ToldSecurity & DividendEntry;
-
-const isTaxAlone = ({ amountLocal, taxRows }: DividendEntry) =>
-  amountLocal === 0 && taxRows !== undefined;
 
 /** Earlier versions have stored no more than the sum. */
 function taxesOf({ taxRows, withholdingTaxEur = 0, fxRate }: DividendEntry): readonly TaxRow[] {
@@ -33,6 +30,11 @@ function readTaxesOnce(
 ) {
   const dividends = ofDay.filter((entry) => !isTaxAlone(entry));
   const alone = ofDay.filter(isTaxAlone);
+  // What the user has typed as withheld is all of it.
+  if (dividends.length > 0 && dividends.every(hasOwnTaxes)) {
+    for (const entry of alone) meanings.set(entry, []);
+    return;
+  }
   const all = ofDay.flatMap(taxesOf);
   const isWithheld = ({ amount, rank }: TaxRow) =>
     amount < 0 || all.some((one) => isSameTax(one, { amount: -amount, rank }));
@@ -59,7 +61,7 @@ function readTaxesOnce(
   }
   const isSumStored = dividends.some(({ taxRows }) => !taxRows);
   for (const { entry, taxes, news } of read) {
-    if (!entry.taxRows || entry.userEdited || news.size === entry.taxRows.length) continue;
+    if (!entry.taxRows || hasOwnTaxes(entry) || news.size === entry.taxRows.length) continue;
     const isNothing = isTaxAlone(entry) && news.size === 0;
     const isUntold = taxes.length === 0 && !isSumStored;
     if (isNothing) meanings.set(entry, isUntold ? [inDoubt(entry)] : []);

@@ -1,10 +1,10 @@
 import { groupBy } from "../../format/groupBy";
 import { isMerger } from "../families";
 import { compareInstants } from "../order";
-import type { JournalEntry, MergerEntry } from "../records";
+import type { MergerEntry } from "../records";
 import { findCancelled } from "./cancelledTrades";
 import type { Security, ToldSecurity } from "./securityNames";
-import { dayOfEntry, tellerOf } from "./told";
+import { dayOfEntry, daysApart, tellerOf } from "./told";
 
 /*
  * Shares that became others, or money. What went, what came and the money may each be told by a file
@@ -32,12 +32,8 @@ export interface Exchanges {
   readings: ReadonlyMap<ToldSecurity, readonly ToldSecurity[]>;
 }
 
-const DAY_MS = 86_400_000;
 /** A company may pay months after it has taken the shares. */
 export const LONGEST_WAIT_DAYS = 120;
-
-export const daysApart = (one: JournalEntry, other: JournalEntry) =>
-  Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other))) / DAY_MS;
 
 const centsOf = ({ amountEur = 0 }: MergerEntry) => Math.round(amountEur * 100);
 

@@ -2,7 +2,7 @@ import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
 import type { TradeEntry } from "../records";
-import { dayOfEntry, tellerOf } from "./told";
+import { daysApart, tellerOf } from "./told";
 
 /*
  * Shares that go from one broker to another. Most tell nothing of it, and the other one that they have
@@ -27,19 +27,19 @@ const isLeaving = (entry: SecurityEntry) =>
     entry.amountEur === 0 &&
     (entry.quantity ?? 0) < 0);
 
-const LONGEST_WAY_MS = 60 * 86_400_000;
+const LONGEST_WAY_DAYS = 60;
 
 /** What one broker has sent to another of the same account: the shares never left that. */
 function findSentWithin(entries: readonly SecurityEntry[]): ReadonlySet<SecurityEntry> {
   const known = new Set<SecurityEntry>();
   for (const sent of entries.filter(isSent)) {
-    const wayOf = (arrival: SecurityEntry) =>
-      Math.abs(Date.parse(dayOfEntry(arrival)) - Date.parse(dayOfEntry(sent)));
     const [arrival] = entries
       .filter(isArrival)
       .filter((one) => !known.has(one) && tellerOf(one) !== tellerOf(sent))
-      .filter((one) => one.quantity === -quantityOf(sent) && wayOf(one) <= LONGEST_WAY_MS)
-      .sort((a, b) => wayOf(a) - wayOf(b));
+      .filter(
+        (one) => one.quantity === -quantityOf(sent) && daysApart(one, sent) <= LONGEST_WAY_DAYS,
+      )
+      .sort((a, b) => daysApart(a, sent) - daysApart(b, sent));
     if (arrival) known.add(sent).add(arrival);
   }
   return known;

@@ -1,8 +1,8 @@
 import { isSameList } from "../../format/sameList";
 import { isSameSecurity, type SecurityName } from "../../reference/securities";
-import { isCorrection, securityOf } from "../families";
+import { isCorrection, isTrade, securityOf } from "../families";
 import { SHARE_TOLERANCE } from "../order";
-import type { CorrectionEntry, ToldEntry } from "../records";
+import type { CorrectionEntry, ToldEntry, TradeEntry } from "../records";
 import { costOf, heldBefore } from "./exchanges";
 import { entriesOf } from "./exchangesInTurn";
 import type { ReadSecurity } from "./readSecurities";
@@ -11,14 +11,15 @@ import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker } from "./told";
 
 /*
- * Shares that the user takes out of one of his accounts and enters in another: their cost goes along.
+ * Shares that go from one of the user's accounts to another, as he enters it or as a broker tells it: their
+ * cost goes along.
  */
 
 interface AccountWithSecurities {
   securities: readonly ReadSecurity[];
 }
 
-type MovedShares = ToldSecurity & CorrectionEntry;
+type MovedShares = ToldSecurity & (CorrectionEntry | TradeEntry);
 
 interface Side {
   accountId: string;
@@ -36,12 +37,17 @@ interface Move {
 /** Both are entered with the day that a statement gives: brokers take weeks. */
 const LONGEST_WAY_MS = 60 * 86_400_000;
 
+/** The broker that they have come to doesn't know what they have cost. */
+const isReceivedAlone = (entry: ToldSecurity) =>
+  isTrade(entry) && entry.isReceived === true && entry.isCostUnknown === true;
+
 const isMoved = (entry: ToldSecurity): entry is MovedShares =>
-  isCorrection(entry) &&
-  !isToldByBroker(entry) &&
-  Boolean(entry.quantity) &&
-  entry.amountEur === 0 &&
-  entry.costEur === undefined;
+  isReceivedAlone(entry) ||
+  (isCorrection(entry) &&
+    (!isToldByBroker(entry) || entry.isSent === true) &&
+    Boolean(entry.quantity) &&
+    entry.amountEur === 0 &&
+    entry.costEur === undefined);
 
 function sidesOf(accountId: string, { securities }: AccountWithSecurities): Side[] {
   return securities.flatMap(({ security: { ticker, told } }) => {
@@ -88,6 +94,16 @@ function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[]
   });
 }
 
+/** With the cost that they bring along, as far as the account that they have left knows it. */
+function withCost(came: MovedShares, cost: ReturnType<typeof costOf>): ToldSecurity {
+  const { isCostUnknown: _, ...entry } = came;
+  if (!isTrade(came)) return { ...entry, ...cost };
+  if (cost.isCostUnknown || !cost.carried) return came;
+  const { costEur } = cost.carried;
+  const price = { priceLocal: costEur / came.quantity, deviseInstrument: "EUR", fxRate: 1 };
+  return { ...entry, ...price, amountEur: -costEur };
+}
+
 type Arrivals = ReadonlyMap<ToldEntry, ToldSecurity>;
 
 /** Each arrival with the cost of the shares that left, as far as their account knows it. */
@@ -106,8 +122,7 @@ function readArrivals(
         went.entry.quantity,
       );
       if (!cost.carried) return [];
-      const { isCostUnknown: _, ...entry } = came.entry;
-      const [meaning = came.entry] = asBefore(came.entry, [{ ...entry, ...cost }]);
+      const [meaning = came.entry] = asBefore(came.entry, [withCost(came.entry, cost)]);
       return [[came.entry, meaning] as const];
     }),
   );

@@ -1,7 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
-import { computeAccountCash, computeNetContributions } from "../engine";
+import { cashEffectEur, computeAccountCash, computeNetContributions } from "../engine";
 import { isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
@@ -49,7 +49,9 @@ const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) 
 const isPartOf =
   ({ opening }: Transaction) =>
   ({ day, line }: PaidIn) =>
-    line !== undefined && opening?.lines?.includes(line) && opening.added?.days.includes(day);
+    line !== undefined &&
+    opening?.lines?.includes(line) &&
+    opening.added?.purchases.some((one) => one.day === day);
 
 /** The cash that there was before all that is told, where so much was left on a day. */
 function cashBefore(
@@ -81,13 +83,51 @@ function cashBefore(
   return isRounded ? deletedEur : cashEur;
 }
 
+/** How much of a payment went into shares that the broker doesn't tell. */
+function paidForLacking({ accountId, shares, typed }: OpenedAccount, payment: PaidIn): number {
+  const lacking = shares.filter(
+    (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
+  );
+  // What had been paid in before may have paid for a part of them.
+  return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
+}
+
+/** A broker who tells all of a day tells what was paid in then, unless he lists orders alone. */
+const isPaymentTold = ({ told, days }: OpenedAccount, { day }: PaidIn) =>
+  isDayTold(days, day) && told.some(isPaymentOfBroker);
+
+const stillPaidIn = (account: OpenedAccount, payment: PaidIn) =>
+  isPaymentTold(account, payment) ? paidForLacking(account, payment) : payment.eur;
+
+/** What typed shares have cost that came after a day. */
+function costSince(entry: Transaction, typed: TypedAccount, day: string): number {
+  const { isAdded, day: typedOn, added } = entry.opening ?? {};
+  const firstDay = isAdded ? typedOn : earliestDay(linesOf(entry, typed).map(({ since }) => since));
+  if (firstDay && firstDay > day) return -cashEffectEur(entry);
+  return sum((added?.purchases ?? []).filter((one) => one.day > day).map((one) => one.costEur));
+}
+
+/** What the user paid in after his cash was typed, for purchases that a broker tells without it. */
+function paidForOrders({ told, shares, apart, typed }: OpenedAccount, cash: TypedAmount): number {
+  if (!told.some(isToldByBroker) || told.some(isPaymentOfBroker)) return 0;
+  const payments = (typed.paidIn ?? []).filter(
+    ({ day, line }) => day > cash.day && !apart.some((one) => one.line === line),
+  );
+  const lacking = shares.filter(({ opening }) =>
+    payments.some(({ line }) => line !== undefined && opening?.lines?.includes(line)),
+  );
+  const lackingEur = sum(lacking.map((entry) => costSince(entry, typed, cash.day)));
+  return Math.max(0, sum(payments.map(({ eur }) => eur)) - lackingEur);
+}
+
 /** What had been paid in before all that is told, but for what counts beside the journal. */
 function paidInBefore(
-  { accountId, told, days, shares, apart, typed }: OpenedAccount,
+  account: OpenedAccount,
   contributions: TypedAmount,
   /** Neither cash nor shares were there before: so what is told tells all that was paid in, too. */
   isWhole: boolean,
 ): number {
+  const { accountId, told, days, apart, typed } = account;
   const { paidIn = [] } = typed;
   const partOfPaid = partOfTyped(told, contributions.day);
   const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
@@ -101,16 +141,9 @@ function paidInBefore(
     // Who tells of shares without their cost doesn't tell all that was paid in.
     !partOfPaid.some((entry) => isTrade(entry) && entry.isCostUnknown) &&
     partOfPaid.some(isPaymentOfBroker);
-  // A broker who tells all of a day tells what was paid in then, but for shares that he lacks.
-  const stillPaidIn = (payment: PaidIn) => {
-    if (!isDayTold(days, payment.day)) return payment.eur;
-    const lacking = shares.filter(
-      (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
-    );
-    // What had been paid in before may have paid for a part of them.
-    return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
-  };
-  const laterEur = sum(paidIn.filter((payment) => !isApart(payment)).map(stillPaidIn));
+  const laterEur = sum(
+    paidIn.filter((payment) => !isApart(payment)).map((payment) => stillPaidIn(account, payment)),
+  );
   return (isTold ? 0 : leftEur) + laterEur;
 }
 
@@ -135,6 +168,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : cashEur + costOf(shares);
+  const forOrdersEur = cash && contributions ? paidForOrders(account, cash) : 0;
 
   const firstDay = earliestDay([
     cash?.day,
@@ -163,7 +197,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + costOf(shares) - contributionsEur,
+    amountEur: cashEur + forOrdersEur + costOf(shares) - contributionsEur,
     reason: "other",
     opening: { day, typedEur: cashEur + toldCashEur },
   };

@@ -124,7 +124,7 @@ function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[
       added: {
         quantity: sum(payments.map((one) => one.quantity)),
         costEur: sum(payments.map((one) => one.costEur)),
-        days: added.map((one) => one.day),
+        purchases: added.map(({ day, costEur }) => ({ day, costEur })),
       },
     }),
   });

@@ -29,6 +29,17 @@ test.each<[string, ToldEntry[], { cmp: number; fifo: number; cashEur: number }]>
     { cmp: 496, fifo: 496, cashEur: -2516 },
   ],
   [
+    "given back with a purchase that was cancelled, though another has the same tax",
+    [
+      bought("2025-02-24", 5, 900),
+      tax("2025-02-24", -4),
+      tax("2025-03-03", -4),
+      correct(-5, { ...on("2025-03-10"), amountEur: 900, reason: "cancel" }),
+      tax("2025-03-10", 4),
+    ],
+    { cmp: 496, fifo: 496, cashEur: 496 },
+  ],
+  [
     "of a purchase that nobody has told",
     [tax("2025-03-01", -4)],
     { cmp: 500, fifo: 500, cashEur: 496 },

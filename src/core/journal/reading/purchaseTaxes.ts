@@ -1,6 +1,6 @@
 import { latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
-import { sum } from "../../format/numbers";
+import { roundCents, sum } from "../../format/numbers";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
 import { isOfOneBroker, originOf } from "../rowOrigin";
@@ -47,6 +47,29 @@ interface Charge {
   taxed: readonly TradeEntry[];
 }
 
+/** A tax whose purchase was cancelled finds only one of another day, or none. */
+const distanceOf = ({ tax, taxed: [purchase] }: Charge) =>
+  purchase
+    ? Math.abs(Date.parse(dayOfEntry(tax)) - Date.parse(dayOfEntry(purchase)))
+    : LONGEST_WAIT_MS + 1;
+
+/** The broker gives a tax back, mostly with a purchase that he cancels: no other purchase costs less for it. */
+function withoutGivenBack(charges: readonly Charge[]): readonly Charge[] {
+  const left = new Set(charges);
+  for (const refund of charges.filter(({ chargedEur }) => chargedEur < 0)) {
+    const [charge] = [...left]
+      .filter(({ tax, chargedEur }) => {
+        const isSame = roundCents(chargedEur + refund.chargedEur) === 0;
+        return isSame && dayOfEntry(tax) <= dayOfEntry(refund.tax);
+      })
+      .sort((a, b) => distanceOf(b) - distanceOf(a));
+    if (!charge) continue;
+    left.delete(charge);
+    left.delete(refund);
+  }
+  return [...left];
+}
+
 /** What each of some purchases bears of an amount, by what it has cost. */
 function bear(taxOf: Map<SecurityEntry, number>, purchases: readonly TradeEntry[], eur: number) {
   const paidEur = sum(purchases.map(({ amountEur }) => amountEur));
@@ -84,10 +107,11 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   if (taxes.length === 0) return entries;
   const purchases = entries.filter(isTrade).filter(({ type }) => type === "BUY");
   const purchasesOfBroker = purchasesByBroker(purchases);
-  const charges = taxes.map((tax): Charge => {
+  const charged = taxes.map((tax): Charge => {
     const chargedEur = tax.isPurchaseTax ? -tax.amountEur : (tax.feeEur ?? 0);
     return { tax, chargedEur, taxed: taxedPurchases(tax, purchasesOfBroker(tax)) };
   });
+  const charges = withoutGivenBack(charged);
   const taxOf = new Map<SecurityEntry, number>();
   const paidBefore = new Map<SecurityEntry, number>();
   for (const [day, ofDay] of groupBy(charges, ({ taxed: [first] }) => first && dayOfEntry(first))) {

@@ -3,7 +3,7 @@ import { compareInstants } from "../order";
 import type { SplitEntry } from "../records";
 import { sharesAfter } from "../sharesBefore";
 import type { ToldSecurity } from "./securityNames";
-import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
+import { dayOfEntry, daysApart, isToldByBroker, tellerOf } from "./told";
 
 /*
  * One teller knows a split, and another one the shares that came with it: a broker that books new shares
@@ -12,7 +12,7 @@ import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
 type ToldSplit = ToldSecurity & SplitEntry;
 
-const FORTNIGHT_MS = 14 * 86_400_000;
+const FORTNIGHT_DAYS = 14;
 
 /** Came without money, or went so where there are less than none. */
 function sharesAlone(entry: ToldSecurity): number {
@@ -36,15 +36,13 @@ function canBring({ from, to }: NonNullable<SplitEntry["ratio"]>, quantity: numb
   return !Number.isInteger(quantity) || Math.floor(fewest * perShare + 1e-6) === quantity;
 }
 
-const distance = (one: ToldSecurity, other: ToldSecurity) =>
-  Math.abs(Date.parse(dayOfEntry(one)) - Date.parse(dayOfEntry(other)));
-
 /**
  * Shares that left may also lie at another broker now: only as many as the other teller has counted are
  * those of a split. Fewer than a split brings on what was held are another gift.
  */
 function areOf(split: ToldSplit, shares: ToldSecurity, entries: readonly ToldSecurity[]): boolean {
-  if (tellerOf(split) === tellerOf(shares) || distance(split, shares) > FORTNIGHT_MS) return false;
+  if (tellerOf(split) === tellerOf(shares) || daysApart(split, shares) > FORTNIGHT_DAYS)
+    return false;
   const quantity = sharesAlone(shares);
   const counted = countedBy(split);
   if (counted !== undefined) return Math.abs(quantity - counted) < (quantity > 0 ? 1 : 1e-6);
@@ -73,7 +71,7 @@ export function readSharesOfSplits(
     const counted = entries.filter((entry) => !meanings.has(entry) || meanings.get(entry));
     const [split] = splits
       .filter((one) => !meanings.has(one) && areOf(one, shares, counted))
-      .sort((a, b) => distance(a, shares) - distance(b, shares));
+      .sort((a, b) => daysApart(a, shares) - daysApart(b, shares));
     if (!split) continue;
     // The broker has counted them. Of a split of unknown size nobody else knows it.
     const isOfUser = !isToldByBroker(split);

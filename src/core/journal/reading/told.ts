@@ -1,10 +1,18 @@
-import { earliestDay, latestDay } from "../../format/calendar";
-import type { JournalEntry } from "../records";
+import { daysBetween, earliestDay, latestDay } from "../../format/calendar";
+import type { JournalEntry, ToldEntry } from "../records";
 import { originOf } from "../rowOrigin";
 
 /** "YYYY-MM-DD": when the operation changed what the account holds. */
 export const dayOfEntry = ({ executionDate, date }: JournalEntry) =>
   (executionDate || date).slice(0, 10);
+
+/** Whichever came first. */
+export const daysApart = (one: JournalEntry, other: JournalEntry) =>
+  Math.abs(daysBetween(dayOfEntry(one), dayOfEntry(other)));
+
+/** An entry as the file told it, before the user corrected it. */
+export const asRead = (entry: ToldEntry): ToldEntry =>
+  entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;
 
 /**
  * Whether an entry comes on top of what was typed on a day, though it is no later. 10 shares typed

@@ -1,20 +1,32 @@
-import { findTakenBack, isCancelledByHand, isCounterEntry } from "../counterEntries";
 import { isDividend } from "../families";
-import type { DividendEntry } from "../records";
+import type { DividendEntry, RowFields } from "../records";
+import { findTakenBack, isCancelledByHand, isCounterEntry } from "./counterEntries";
 import { withoutRepeats } from "./repeats";
+import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
 
 /** A dividend as the broker knows it: his counter-entry has its figures with the other sign. */
-function asTakenBack(entry: ToldSecurity & DividendEntry, { amountLocal }: DividendEntry) {
-  const { withholdingTaxEur: _, ...row } = { ...entry, ...entry.asRead };
+function asTakenBack(
+  entry: ToldSecurity & DividendEntry,
+  { amountLocal, untoldTax }: DividendEntry,
+) {
+  const { withholdingTaxEur: _, socialTaxEur: __, advancedIncomeTaxEur: ___, ...untaxed } = entry;
+  const { untoldTax: ____, ...row } = { ...untaxed, ...entry.asRead };
   const withholdingTaxEur = -amountLocal * row.fxRate - row.amountEur;
   const isTaxed = Math.abs(withholdingTaxEur) >= 0.005;
-  return { ...row, amountLocal: -amountLocal, ...(isTaxed && { withholdingTaxEur }) };
+  const taxes = { withholdingTaxEur, ...(untoldTax && { untoldTax }) };
+  return { ...row, amountLocal: -amountLocal, ...(isTaxed && taxes) };
 }
+
+/** What he has typed before the file came, with the same figures, is as the broker told it. */
+const hasOtherFigures = ({ asRead = {}, ...row }: ToldSecurity) =>
+  Object.entries(asRead).some(
+    ([field, told]) => field !== "ticker" && (row as RowFields)[field as keyof RowFields] !== told,
+  );
 
 /** Not by a note alone. Of a dividend the user may have changed what was withheld. */
 const isCorrected = (row: ToldSecurity) =>
-  isDividend(row) ? row.userEdited === true : row.asRead !== undefined;
+  isDividend(row) ? row.userEdited === true : hasOtherFigures(row);
 
 /**
  * A broker takes back what the user has deleted or corrected. He means the row as he has told it: taken back
@@ -23,7 +35,7 @@ const isCorrected = (row: ToldSecurity) =>
 export function readTouchedRows(
   securities: readonly Security[],
   deletedOf: (security: Security) => readonly ToldSecurity[],
-): ReadonlyMap<ToldSecurity, readonly ToldSecurity[]> {
+): RowMeanings {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const security of securities) {
     const { told } = security;

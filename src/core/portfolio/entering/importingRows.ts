@@ -1,14 +1,11 @@
 import { positionsOfAccount, requireAccount } from "../../accounts/rules";
 import { earliestDay } from "../../format/calendar";
 import { lowestAccountCash } from "../../journal/engine";
+import type { TypedOverlap } from "../../journal/importing/compareTyped";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
 import { mergeImportedTransactions } from "../../journal/importing/importMerge";
 import type { TypedChoice } from "../../journal/importing/typedDecision";
-import {
-  findTypedOverlap,
-  type TypedOverlap,
-  withTypedOnce,
-} from "../../journal/importing/typedOverlap";
+import { findTypedOverlap, withTypedOnce } from "../../journal/importing/typedOverlap";
 import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unreadRows";
 import { dayOfEntry, daysTold } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";

@@ -205,7 +205,11 @@ function withMovedLines(state: Figures, figure: Transaction, accountId: string) 
       if (!isLine(line)) return [line];
       const moved = { ...withoutShares(line), ...place };
       // What was added since has an entry of its own, and stays.
-      const rest = withoutSharesOf(line, day ?? "", added?.days);
+      const rest = withoutSharesOf(
+        line,
+        day ?? "",
+        added?.purchases.map((one) => one.day),
+      );
       const left = hasShares(rest) ? [rest] : [];
       return !line.id && known.has(positionKey(moved)) ? left : [...left, moved];
     }),

@@ -25,6 +25,7 @@ export function typedAlone(
           date,
           accountId,
           source: "manual",
+          isPosition: true,
           ticker,
           ...(isin && { isin }),
           ...(name && { instrumentName: name }),

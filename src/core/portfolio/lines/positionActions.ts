@@ -22,7 +22,7 @@ import {
   changingAll,
   type DocumentChange,
 } from "../../storage/changeTogether";
-import { withAddedContribution } from "../accounts/contributions";
+import { withAddedContribution, withRenamedLines } from "../accounts/contributions";
 import { refuse } from "../accounts/refusals";
 import { keepsFigures, withoutStoredAmounts } from "../accounts/storedAmounts";
 import type { PortfolioActionContext } from "../actionContext";
@@ -328,17 +328,15 @@ export function createPositionActions(
         { ...named, ...listedMark(corrected) },
         isinOf(lineToCorrect(get().positions, { ticker, compte, compteId: accountId })),
       );
-      await changeLines((lines) => {
-        const line = lineToCorrect(lines, { ticker, compte, compteId: accountId });
-        const others = lines.filter((other) => other !== line);
-        return [
-          ...others,
-          withIdAmong(
-            others,
-            correctedLine(line, corrected, info, { isin, fxRates: marketRates(get().fxRates) }),
-          ),
-        ];
+      const correcting = changing(portfolio, ({ positions, accounts }) => {
+        const line = lineToCorrect(positions, { ticker, compte, compteId: accountId });
+        const others = positions.filter((other) => other !== line);
+        const fxRates = marketRates(get().fxRates);
+        const now = withIdAmong(others, correctedLine(line, corrected, info, { isin, fxRates }));
+        const renamed = new Map([[positionKey(line), positionKey(now)]]);
+        return { positions: [...others, now], ...withRenamedLines({ accounts }, renamed) };
       });
+      await changeTogether([correcting]);
       await fetchQuotesOf([corrected], "remapPositionTicker");
       await discoverTickerSectors([corrected]);
       return corrected;

@@ -121,10 +121,7 @@ function updated(stored: Position, { given, line, sameAs }: SnapshotLine, today:
 }
 
 /** The line of the same account that an imported one takes the place of. */
-export function findReplacedLine(
-  stored: readonly Position[],
-  incoming: Position,
-): Position | undefined {
+function findReplacedLine(stored: readonly Position[], incoming: Position): Position | undefined {
   return findStored(positionsOfAccount(stored, positionAccountId(incoming)), incoming);
 }
 

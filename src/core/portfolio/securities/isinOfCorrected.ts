@@ -1,7 +1,7 @@
 import { entriesOf, replayJournal } from "../../journal/engine";
 import { isSecurityEntry, type SecurityEntry, securityOf } from "../../journal/families";
-import { asRead } from "../../journal/importing/importedRows";
 import { securitiesOfJournal } from "../../journal/journalSecurities";
+import { asRead } from "../../journal/reading/told";
 import type { JournalEntry, ToldEntry } from "../../journal/records";
 import { securityKey } from "../../journal/securityKey";
 import { fetchListings } from "../../market/marketData";

@@ -159,10 +159,7 @@ interface Portfolio {
 export const isTaken = (row: AiImportRow) => row.selected && !isIncomplete(row);
 
 /** Nothing where its account has gone. */
-export function lineOf(
-  row: AiImportRow,
-  { accounts, customSectors }: Portfolio,
-): Position | undefined {
+function lineOf(row: AiImportRow, { accounts, customSectors }: Portfolio): Position | undefined {
   const account = findAccount(accounts, row.accountId);
   if (!account) return undefined;
   const sectors = [...BUILTIN_SECTORS, ...customSectors];

@@ -26,7 +26,7 @@ function aboutRow(row: ToldRow): AboutRow | undefined {
 }
 
 /** The user is asked: the row may change a security's figures, or the cash. */
-export function asked(row: ToldRow, outcome: RowOutcome): RowOutcome {
+function asked(row: ToldRow, outcome: RowOutcome): RowOutcome {
   const about = aboutRow(row);
   return about ? { ...outcome, isMissed: true, about } : outcome;
 }

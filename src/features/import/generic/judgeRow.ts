@@ -26,7 +26,7 @@ const isOfMoney = (operation: Operation) =>
   operation === "transfer" || operation === "CASH_DEPOSIT" || operation === "CASH_WITHDRAWAL";
 
 /** The signs that a file gives to an operation's money and shares: some write none at all. */
-export type UsualSigns = ReadonlyMap<Operation, { money: number; shares: number }>;
+type UsualSigns = ReadonlyMap<Operation, { money: number; shares: number }>;
 
 const operationOf = ({ typeText }: ToldRow) => (typeText ? operationNamedIn(typeText) : undefined);
 

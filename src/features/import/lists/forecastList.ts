@@ -77,7 +77,7 @@ interface ReplacedLine {
 }
 
 /** A security whose operations the journal tells: its shares in the list, and there on the same day. */
-export interface CountedSecurity {
+interface CountedSecurity {
   /** Of the list where it names it, else as the account shows it. */
   line: Position;
   listed: number;
@@ -150,7 +150,7 @@ function miscountedSecurities(
  * What counts as paid in, before and after. Where nobody typed that, it is what the lines have cost: more, once
  * money has moved from one fund to another with its gain.
  */
-export interface GuessedContributions {
+interface GuessedContributions {
   beforeEur: number;
   afterEur: number;
 }

@@ -32,8 +32,9 @@ import {
   hasChanged,
   validateEdit,
 } from "../form/editedEntry";
+import type { ManualTxForm } from "../form/formFields";
 import { changeForm } from "../form/formRules";
-import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "../form/manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "../form/manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
@@ -183,18 +184,21 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const stored = facts.transactions.get(editing.id) ?? editing;
     return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
   }, [form, errors, facts, editing, answers]);
-  const blockedBy =
-    pea !== true && !isPeaConfirmed
-      ? `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`
-      : oversell !== null && !isOversellConfirmed
-        ? `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`
-        : isFuture && !isFutureConfirmed
-          ? "manualTx.future.blocked"
-          : toldRow && otherThan !== toldRow.id
-            ? "manualTx.toldAlready.blocked"
-            : isMissing
-              ? `${TEXTS}.withdrawal.choose`
-              : undefined;
+  /** Each with the text that says what to do about it. */
+  const obstacles: [isInTheWay: boolean, text: string][] = [
+    [
+      pea !== true && !isPeaConfirmed,
+      `${TEXTS}.footer.${pea === false ? "blockedTooltip" : "needsConfirmTooltip"}`,
+    ],
+    [
+      oversell !== null && !isOversellConfirmed,
+      `${TEXTS}.oversell.${form.type === "SELL" ? "blockedTooltip" : "laterBlocked"}`,
+    ],
+    [isFuture && !isFutureConfirmed, "manualTx.future.blocked"],
+    [toldRow !== undefined && otherThan !== toldRow.id, "manualTx.toldAlready.blocked"],
+    [isMissing, `${TEXTS}.withdrawal.choose`],
+  ];
+  const blockedBy = obstacles.find(([isInTheWay]) => isInTheWay)?.[1];
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);

@@ -3,7 +3,8 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import type { Transaction } from "../../../core/journal/records";
 import { Field } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
-import { bringsSharesAlone, type ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
+import { bringsSharesAlone } from "../form/manualTxForm";
 import {
   CodeField,
   CurrencyField,

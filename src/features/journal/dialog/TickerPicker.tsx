@@ -11,7 +11,7 @@ import { formLabelClass } from "../../../ui/formClasses";
 import { IconButton } from "../../../ui/IconButton";
 import { Spinner } from "../../../ui/Spinner";
 import { StockSearch } from "../../../ui/search/StockSearch";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 import type { TxFieldsProps } from "./fields";
 import { TEXTS } from "./fields";
 

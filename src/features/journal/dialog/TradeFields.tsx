@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { dayKey } from "../../../core/format/calendar";
 import { formatCurrency } from "../../../core/format/numbers";
 import { taxesOfForm } from "../form/dividendForm";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 import {
   CodeField,
   CurrencyField,

@@ -26,7 +26,7 @@ test("amounts of a dividend that contradict each other: the one that is emptied 
   await userEvent.clear(received);
   await userEvent.type(received, "50");
   await save();
-  expect(received).toHaveAccessibleDescription(/Brut moins retenu/);
+  expect(received).toHaveAccessibleDescription(/brut moins la retenue/);
   await userEvent.clear(received);
   expect(received).toHaveValue("");
   await userEvent.tab();

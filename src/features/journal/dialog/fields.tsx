@@ -8,7 +8,7 @@ import {
 import { AmountInput } from "../../../ui/AmountInput";
 import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 import type { ManualTxErrors } from "../form/validateManualTx";
 
 /** The texts of the dialog lie under this key. */

@@ -1,9 +1,9 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount } from "../../../core/accounts/rules";
-import { isCancelledByHand, takesBack } from "../../../core/journal/counterEntries";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
+import { isCancelledByHand, takesBack } from "../../../core/journal/reading/counterEntries";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
@@ -11,7 +11,7 @@ import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
 import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 
 /** What the instrument information said of the chosen security. */
 export interface PickedSecurity {

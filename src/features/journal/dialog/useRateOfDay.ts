@@ -1,8 +1,8 @@
 import { type Dispatch, type SetStateAction, useEffect } from "react";
 import { fetchRateOfDay } from "../../../core/market/rateOfDay";
 import { useLatestRun } from "../../../ui/useLatestRun";
+import type { ManualTxForm } from "../form/formFields";
 import { waitsForRate, withRateOfDay } from "../form/formRules";
-import type { ManualTxForm } from "../form/manualTxForm";
 
 /**
  * Fills in what the currency was worth on the day of the entry: with the rate of another

@@ -4,7 +4,7 @@ import type { SearchResult, TickerInfo } from "../../../core/market/records";
 import { TX_EXCHANGES } from "../../../core/reference/exchangeTable";
 import { listedMark } from "../../../core/reference/securities";
 import { useLatestRun } from "../../../ui/useLatestRun";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 import type { PickedSecurity } from "./guards";
 import type { SecurityChoice } from "./TickerPicker";
 

@@ -2,7 +2,8 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
 import type { JournalEntry, TransactionType } from "../../../core/journal/records";
 import { taxesOfForm } from "./dividendForm";
-import { bringsSharesAlone, type ManualTxForm } from "./manualTxForm";
+import type { ManualTxForm } from "./formFields";
+import { bringsSharesAlone } from "./manualTxForm";
 import { withoutStatementSigns } from "./statementSigns";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 

@@ -8,7 +8,8 @@ import type {
 } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { entryOfForm, refuseFaulty } from "./buildManualTransaction";
-import { type ManualTxForm, transactionToFormState } from "./manualTxForm";
+import type { ManualTxForm } from "./formFields";
+import { transactionToFormState } from "./manualTxForm";
 import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 
 const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur", "costEur"];

@@ -6,8 +6,9 @@ import { FX_SNAPSHOT } from "../../../core/reference/currencies";
 import { buy, cash, correct, dividend, split } from "../../../testing/entries";
 import { buildManualTransaction } from "./buildManualTransaction";
 import { editedEntry } from "./editedEntry";
+import type { ManualTxForm } from "./formFields";
 import { changeForm, withRateOfDay } from "./formRules";
-import { emptyManualTxForm, type ManualTxForm, transactionToFormState } from "./manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "./manualTxForm";
 import { validateManualTx } from "./validateManualTx";
 
 const form = (fields: Partial<ManualTxForm>): ManualTxForm => ({

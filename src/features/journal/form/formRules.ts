@@ -4,7 +4,7 @@ import type { FxRates } from "../../../core/market/records";
 import { eurRateOf } from "../../../core/reference/currencies";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import { withThirdAmount } from "./dividendForm";
-import type { ManualTxForm } from "./manualTxForm";
+import type { ManualTxForm } from "./formFields";
 import { reckonedAmountEur } from "./reckonedAmount";
 
 /** Four decimals of a crown are too few: an amount of 10,000 € would be wrong by 5. */

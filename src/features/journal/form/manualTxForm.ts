@@ -8,8 +8,6 @@ import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm"
 import type { ManualTxForm } from "./formFields";
 import { reckonedAmountEur } from "./reckonedAmount";
 
-export type { ManualTxForm };
-
 export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
   return {
     type: "BUY",

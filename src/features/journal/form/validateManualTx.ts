@@ -2,7 +2,7 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import type { TransactionType } from "../../../core/journal/records";
 import { i18n } from "../../../i18n/i18n";
 import { doAmountsAddUp, taxesOfForm } from "./dividendForm";
-import type { ManualTxForm } from "./manualTxForm";
+import type { ManualTxForm } from "./formFields";
 import { withoutStatementSigns } from "./statementSigns";
 
 export type ManualTxErrors = Partial<Record<keyof ManualTxForm, string>>;

@@ -1,7 +1,7 @@
 import type { Question } from "../../../core/journal/questions";
 import type { MarketSplit } from "../../../core/journal/untoldSplits";
 import { i18n } from "../../../i18n/i18n";
-import type { ManualTxForm } from "../form/manualTxForm";
+import type { ManualTxForm } from "../form/formFields";
 
 /** What the question tells of the entry that will answer it. */
 export function proposedFor({ accountId, day, security, split }: Question): Partial<ManualTxForm> {

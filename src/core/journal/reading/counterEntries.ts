@@ -1,4 +1,5 @@
-import { compareText } from "../format/text";
+import { daysBetween } from "../../format/calendar";
+import { compareText } from "../../format/text";
 import {
   isCorrection,
   isDividend,
@@ -7,21 +8,19 @@ import {
   isSplit,
   isTrade,
   type SecurityEntry,
-} from "./families";
-import { asRead } from "./importing/importedRows";
-import { dayOfEntry, isToldByBroker } from "./reading/told";
-import type { CorrectionEntry, DividendEntry, JournalEntry, ToldEntry } from "./records";
-import { amountOfRow } from "./taxRows";
+} from "../families";
+import type { CorrectionEntry, DividendEntry, JournalEntry, ToldEntry } from "../records";
+import { amountOfRow } from "../taxRows";
+import { asRead, dayOfEntry, isToldByBroker } from "./told";
 
 /*
  * A broker takes an operation back by another row, perhaps in a later file. Both the import and the reading
  * of the journal ask here which row is meant.
  */
 
-const DAY_MS = 86_400_000;
-const LONGEST_WAIT_MS = 60 * DAY_MS;
+const LONGEST_WAIT_DAYS = 60;
 /** A dividend is corrected when the company has said what part of it was income. */
-const LONGEST_WAIT_FOR_DIVIDEND_MS = 400 * DAY_MS;
+const LONGEST_WAIT_FOR_DIVIDEND_DAYS = 400;
 
 export type CounterEntry = SecurityEntry & (CorrectionEntry | DividendEntry);
 
@@ -89,12 +88,14 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
       isNothing(localOf(entry) + localOf(counterEntry));
     if (!mayTakeBack(counterEntry, entry) || !isSameMoney) return false;
   }
-  const waited = Date.parse(dayOfEntry(counterEntry)) - Date.parse(dayOfEntry(entry));
-  return waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_MS : LONGEST_WAIT_MS);
+  const waited = daysBetween(dayOfEntry(entry), dayOfEntry(counterEntry));
+  return (
+    waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_DAYS : LONGEST_WAIT_DAYS)
+  );
 }
 
 /** A cancellation and its rebooking, which share the broker's reference, are a pair already. */
-const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]) =>
+export const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]) =>
   isCorrection(counterEntry) &&
   counterEntry.brokerReference !== undefined &&
   entries.some(

@@ -137,3 +137,6 @@ async function tellCopied(seed: number): Promise<void> {
 const COUNT = Number(process.env.SEEDS ?? 12);
 const START = Number(process.env.START ?? 1);
 test.each(Array.from({ length: COUNT }, (_, index) => START + index))("seed %i", tellCopied);
+
+/** A dividend is typed, and told under an ISIN of which only a later file says whose it is. */
+test("seed 910284", () => tellCopied(910284));

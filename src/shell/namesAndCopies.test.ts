@@ -6,10 +6,12 @@ import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { brokerTells, download, formsOf } from "../testing/brokerFiles";
+import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { correctSymbol } from "../testing/correctedSymbols";
 import { currentHoldings } from "../testing/holdings";
 import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
+import { position } from "../testing/positions";
 import {
   addPurchase,
   bareSymbol,
@@ -18,6 +20,7 @@ import {
   readFile,
   startWithEmptyAccount,
   turnTo,
+  typedEntry,
   typeFigures,
 } from "../testing/tellApplication";
 import {
@@ -39,7 +42,7 @@ vi.mock(import("../core/market/marketData"), async (importOriginal) => {
 });
 afterEach(() => vi.useRealTimers());
 
-const { total, atosBefore, atos } = SECURITIES;
+const { total, michelin, atosBefore, atos } = SECURITIES;
 const figuresOf = (history: readonly Operation[]) => {
   const { shares, gains, ...money } = truthOf(history);
   return {
@@ -75,6 +78,33 @@ test.each([
     expectShown({ shares: [[10, 950]], cashEur: 1500, contributionsEur: 2100, gains: [350] }, "");
   },
 );
+
+test("a line whose symbol is corrected stays paid for beside the journal", async () => {
+  await startWithEmptyAccount();
+  await addPurchase(buy("2025-02-01", michelin, [10, 30]));
+  await enter(typedEntry(pay("2025-02-15", 10)));
+  await addPurchase(buy("2025-03-01", { ...total, symbol: "TOT.PA" }, [10, 50]));
+  await portfolioStore.getState().remapPositionTicker("TOT.PA", total.symbol, "CTO", "cto");
+  const shares = [[10, 300] as const, [10, 500] as const];
+  expectShown({ shares, cashEur: 10, contributionsEur: 810, gains: [] }, "");
+});
+
+test("gold stays paid for when a file joins the figures that codes have brought", async () => {
+  await startWithEmptyAccount();
+  const { addPosition, setAccountApportsNets } = portfolioStore.getState();
+  setDay("2025-02-01");
+  await setAccountApportsNets("cto", 300);
+  setDay("2025-03-01");
+  for (const id of ["coins", "bar"]) {
+    const gold = { ticker: "XAU", id, type: "METAL", quantite: 10, prixRevient: 100 } as const;
+    const line = position({ ...gold, compte: "CTO", compteId: "cto" });
+    await addPosition(line, { isPaidIn: true });
+  }
+  await copyByCodes("2025-03-20");
+  await readAll("saxo", [pay("2025-01-12", 300), pay("2025-04-01", 100)]);
+  const shares = [[10, 1000] as const, [10, 1000] as const];
+  expectShown({ shares, cashEur: 400, contributionsEur: 2400, gains: [] }, "");
+});
 
 test("a file joins the figures that codes have brought after an exchange", async () => {
   for (const broker of ["saxo", "tradeRepublic", "trading212", "degiro"] as const) {
@@ -114,7 +144,7 @@ test("a file joins the figures that codes have brought after a split", async () 
   }
 });
 
-const { world, airbus, michelin, bnp, fundOfBnp } = SECURITIES;
+const { world, airbus, bnp, fundOfBnp } = SECURITIES;
 const boughtTwice = (security: Security) => [
   pay("2025-01-02", 5000),
   buy("2025-01-10", security, [10, 50]),

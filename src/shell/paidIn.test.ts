@@ -5,7 +5,6 @@ import type { ToldEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/enteringInJournal";
-import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { readHoldings } from "../core/portfolio/holdings/readJournal";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -21,7 +20,9 @@ import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchas
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
+import { copyByCodes } from "../testing/copiedByCodes";
 import { buy, cash } from "../testing/entries";
+import { importIntoJournal } from "../testing/importRows";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
 
@@ -155,6 +156,9 @@ const KINDS: Record<string, Partial<Position>> = {
   share: { quantite: 10, prixRevient: 70 },
 };
 
+/** Each piece of gold has the same ticker, and on another device another id. */
+const nameOf = ({ type, nom, ticker }: Position) => (type === "METAL" ? nom : ticker);
+
 let lastId = 0;
 function makeLine(random: Random): Position {
   lastId += 1;
@@ -180,7 +184,7 @@ const ACTS: Record<string, Act> = {
     const isShare = line.ticker.startsWith("SHARE");
     const isTold = isShare && hasJournal();
     await addBoughtLine(line, getState().addPosition, { isPaidIn: true });
-    const held = [...ledger.held, { ticker: line.id ?? line.ticker, costEur, isTold }];
+    const held = [...ledger.held, { ticker: nameOf(line), costEur, isTold }];
     if (isTold) return { held, toldEur: ledger.toldEur + costEur };
     return {
       held,
@@ -197,7 +201,7 @@ const ACTS: Record<string, Act> = {
       held: [
         ...ledger.held,
         {
-          ticker: line.id ?? line.ticker,
+          ticker: nameOf(line),
           costEur,
           isTold: false,
           unspentEur: Math.min(unspentEur, costEur),
@@ -223,9 +227,7 @@ const ACTS: Record<string, Act> = {
     const gone = pick(random, kept);
     isMistake = random(2) === 0;
     const holdings = readHoldings(transactionStore.getState(), getState());
-    const line = deriveEffectivePositions(holdings).find(
-      ({ id, ticker }) => (id ?? ticker) === gone.ticker,
-    );
+    const line = deriveEffectivePositions(holdings).find((one) => nameOf(one) === gone.ticker);
     if (!line) throw new Error(`no line ${gone.ticker}`);
     await deletePosition(line, format, async () => {});
     const { typedEur } = ledger;
@@ -336,7 +338,18 @@ const ACTS: Record<string, Act> = {
     await getState().archiveAccount(ACCOUNT);
     await purgeJournal(getState().accounts[0] as Account);
     await getState().unarchiveAccount(ACCOUNT);
-    return ledgerOf(asTyped(ledger.held));
+    // What had paid for the lines is forgotten too.
+    return ledgerOf(asTyped(ledger.held).map((one) => ({ ...one, unspentEur: 0 })));
+  },
+  "codes copy it to another device": async (ledger) => {
+    const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
+    const isKnown = typedEur !== undefined || hasJournal();
+    await copyByCodes(today);
+    return {
+      ...ledgerOf(asTyped(held)),
+      cashEur: cashEur + toldCashEur,
+      typedEur: isKnown ? (typedEur ?? costBesideJournal(ledger) + cashEur) + toldEur : undefined,
+    };
   },
   "the journal is purged": async (ledger) => {
     if (!hasJournal()) return undefined;
@@ -370,7 +383,7 @@ async function tell(seed: number): Promise<void> {
 }
 
 test("contributions are what was typed and what was paid in since", async () => {
-  for (let seed = 1; seed <= 60; seed += 1) await tell(seed);
+  for (let seed = 1; seed <= Number(process.env.SEEDS ?? 60); seed += 1) await tell(seed);
 });
 
 const FUND = position({

@@ -1,6 +1,14 @@
 import { groupBy } from "../format/groupBy";
 import { findSecurity, type SecurityName } from "../reference/securities";
-import { isMerger, isSecurityEntry, isTrade, type SecurityEntry, securityOf } from "./families";
+import {
+  hasKnownSize,
+  isMerger,
+  isSecurityEntry,
+  isSplit,
+  isTrade,
+  type SecurityEntry,
+  securityOf,
+} from "./families";
 import { sortTransactions } from "./order";
 import type { UntoldOrder } from "./orderOfDay";
 import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
@@ -14,7 +22,7 @@ export interface Question {
   accountId: string;
   /** "YYYY-MM-DD" */
   day: string;
-  kind: "unread" | "split" | "order" | Doubt;
+  kind: "unread" | "split" | "splitSize" | "order" | Doubt;
   /** As the journal calls it, where it knows the security. */
   security: SecurityName | undefined;
   /** What the broker's file says, where nobody could read it. */
@@ -77,7 +85,8 @@ export function questionsOf(
     return { id, accountId, day, kind: "unread", security, reason, isDismissed };
   });
   const ofEntries = ofSecurities.flatMap((entry): Question[] => {
-    const { accountId, doubt: kind, toldBy = entry.id } = entry;
+    const { accountId, doubt, toldBy = entry.id } = entry;
+    const kind = isSplit(entry) && !hasKnownSize(entry) ? "splitSize" : doubt;
     if (!kind) return [];
     // Another file may leave another doubt: that is a question of its own.
     const id = `${kind}:${toldBy}`;

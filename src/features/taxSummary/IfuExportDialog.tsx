@@ -5,8 +5,10 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
 import { titulaireDisplayName } from "../../core/accounts/rules";
+import { formatDate } from "../../core/format/dates";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import { useJournal } from "../../core/portfolio/journal";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { quotedSymbols } from "../../core/portfolio/securities/marketSymbols";
 import { openConfirm } from "../../core/requests/dialogs";
@@ -113,8 +115,12 @@ function OpenDialog(props: OpenDialogProps) {
   const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
-  const isHousehold = titulaires.length >= 2;
   const account = accounts.find(({ id }) => id === scope);
+  const isExplained =
+    (account && hasTaxedWithdrawal) ||
+    cryptoLeftOut.length + summary.partlyKnown.length > 0 ||
+    hasOpenQuestion;
+  const isHousehold = titulaires.length >= 2;
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
@@ -226,6 +232,18 @@ function OpenDialog(props: OpenDialogProps) {
             <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
           </Notice>
         )}
+        {summary.partlyKnown.length > 0 && (
+          <Notice tone="warning" title={t("ifuExport.partlyKnownTitle", { year })}>
+            <ul className="text-sm">
+              {summary.partlyKnown.map(({ account: { id, label }, since }) => (
+                <li key={id}>
+                  {t("ifuExport.partlyKnownLine", { label, date: formatDate(since) })}
+                </li>
+              ))}
+            </ul>
+            <p className="mt-2 text-sm">{t("ifuExport.partlyKnownBody", { year })}</p>
+          </Notice>
+        )}
         {cryptoLeftOut.length > 0 && (
           <Notice
             tone="warning"
@@ -240,9 +258,7 @@ function OpenDialog(props: OpenDialogProps) {
             <SummaryPreview summary={summary} />
           </>
         ) : (
-          !((account && hasTaxedWithdrawal) || cryptoLeftOut.length > 0 || hasOpenQuestion) && (
-            <NothingToDeclare account={account} />
-          )
+          !isExplained && <NothingToDeclare account={account} />
         )}
       </div>
     </DialogFrame>
@@ -262,7 +278,7 @@ function useAcknowledgement(onClose: () => void): void {
     };
     void openConfirm(fields).then((accepted) => {
       if (!isAsking) return;
-      if (accepted) void portfolioStore.getState().updateSettings({ fiscalDisclaimerAck: true });
+      if (accepted) void keepSettings({ fiscalDisclaimerAck: true });
       else onClose();
     });
     return () => {

@@ -19,6 +19,7 @@ function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) 
 const DOUBTS: Record<Question["kind"], string> = {
   unread: "opération inconnue",
   split: "split absent du journal",
+  splitSize: "split sans ratio",
   order: "vente et achat du même jour dans un ordre inconnu",
   gone: "titres partis sans rien en échange",
   takeover: "titres partis contre de l'argent",
@@ -119,6 +120,16 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       `[!] À VÉRIFIER — dividendes connus après impôt seulement : ${someOf(net, named, String)}.`,
       "La case 2DC est donc trop basse si un impôt a été retenu.",
       "Action : importez l'export détaillé de votre courtier, ou reportez les montants de l'IFU.",
+    ]);
+  }
+  if (summary.partlyKnown.length > 0) {
+    const names = someOf(summary.partlyKnown, named, ({ account, since }) => {
+      return `${account.label} (avant le ${formatFrDate(since)})`;
+    });
+    warnings.push([
+      `[!] À COMPLÉTER — année ${year} peut-être incomplète : ${names}.`,
+      "Les ventes et les dividendes d'avant ce jour manquent dans ces cases.",
+      "Action : importez l'historique de votre courtier, ou ajoutez les montants de son IFU.",
     ]);
   }
   if (cryptoLeftOut.length > 0) {

@@ -39,6 +39,7 @@ import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalR
 import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
 export interface TaxSummaryOptions {
   year: number;
@@ -51,7 +52,7 @@ export interface TaxSummaryOptions {
   method?: GainMethod;
   /** The lines of the portfolio: they may know an ISIN, a name or a kind that the journal lacks. */
   securities?: readonly (SecurityName &
-    Partial<Pick<Position, "nom" | "type" | "compteId" | "said">>)[];
+    Partial<TypedLine & Pick<Position, "nom" | "type" | "said">>)[];
   marketSymbols?: MarketSymbols;
   /** Rows that nobody could read, and what the user has answered. */
   asked?: Asked;
@@ -102,6 +103,8 @@ export interface TaxSummary {
   dividendsOfMixedTax: TaxDividendLine[];
   /** Only what was received is known of them: what they were before tax may be more. */
   dividendsAfterTax: TaxDividendLine[];
+  /** Of these, sales and dividends of the year may be missing. */
+  partlyKnown: PartlyKnown[];
   /** Envelopes with a taxed withdrawal: its boxes stand in the form of whoever keeps them. */
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
@@ -199,10 +202,8 @@ export function taxSummary(
   );
   const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
   const tradesOfSold = tradesOf(sales, declared);
-  const isAsked = (question: Question) =>
-    !exempt.has(question.accountId) &&
-    (ownIds?.has(question.accountId) ?? true) &&
-    (!accountId || question.accountId === accountId);
+  const isInScope = (id: string) =>
+    !exempt.has(id) && (ownIds?.has(id) ?? true) && (!accountId || id === accountId);
 
   return {
     year,
@@ -220,12 +221,21 @@ export function taxSummary(
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
     ]),
     questions: [
-      ...questionsOfYear(questionsOf(declared, asked), declared, year),
+      // The splits without a ratio are listed with the sales that hang on them.
+      ...questionsOfYear(questionsOf(declared, asked), declared, year).filter(
+        ({ kind }) => kind !== "splitSize",
+      ),
       ...untoldOrders(declared, { year, method }).map(questionOfOrder),
-    ].filter(isAsked),
+    ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
+    partlyKnown: partlyKnown(
+      accounts.filter(({ id }) => isInScope(id)),
+      declared,
+      securities,
+      year,
+    ),
     taxedWithdrawals: taxedWithdrawals(
       [...owned.filter(isWithdrawal), ...withdrawalsFromFunds(securities, accounts)]
         .filter((entry) => ownIds?.has(entry.accountId) ?? true)

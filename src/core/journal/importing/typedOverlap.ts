@@ -70,15 +70,25 @@ export function findToldAlready(
   return compareAll(byHand, ofBroker, ofBroker, isSame).twice.map(({ row }) => row);
 }
 
+/** The user has given it another name at most: it is still the broker's. */
+function hasToldFigures({ userEdited, asRead }: ToldEntry): boolean {
+  const changed = Object.keys(asRead ?? {});
+  return (
+    !userEdited || (changed.length > 0 && changed.every((field) => /^(ticker|isin)$/.test(field)))
+  );
+}
+
 /** Those that may be the same as one that was typed: of its kind and day, and as the broker told them. */
 function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]): ToldEntry[] {
   const keyOf = ({ accountId, type }: ToldEntry, instant: string) =>
     `${accountId}|${type}|${instant.slice(0, 10)}`;
   const typed = new Set(byHand.filter(isSecurityEntry).map((entry) => keyOf(entry, entry.date)));
   return ofBroker.filter((row) => {
-    const { date, executionDate, valueDate, userEdited } = row;
+    const { date, executionDate, valueDate } = row;
     const instants = [date, executionDate, valueDate];
-    return !userEdited && instants.some((instant) => instant && typed.has(keyOf(row, instant)));
+    return (
+      hasToldFigures(row) && instants.some((instant) => instant && typed.has(keyOf(row, instant)))
+    );
   });
 }
 

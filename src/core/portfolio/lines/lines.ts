@@ -24,7 +24,7 @@ export function belongsInJournal({ type, valorisationManuelle }: Position): bool
 /** For what earlier versions stored without a day: everything that is told came afterwards. */
 export const LONG_AGO = "1970-01-01";
 
-export const dayOfLine = ({ asOf, createdAt }: Position) =>
+export const dayOfLine = ({ asOf, createdAt }: Pick<Position, "asOf" | "createdAt">) =>
   asOf ?? createdAt?.slice(0, 10) ?? LONG_AGO;
 
 /** What a line calls its security. */

@@ -204,3 +204,17 @@ describe("what is stored without having been said", () => {
     expect(withSaid(next, { date: "2026-07-15", quantite: 15 }).quantite).toBe(18);
   });
 });
+
+test.each([
+  ["a sum", fund(1000, "2026-06-01", { prixRevient: 800 }), {}],
+  ["units", units(), { parts: -2 }],
+])(
+  "%s of which only the payments are known keeps its cost after a withdrawal",
+  (_, line, parts) => {
+    const withdrawal = (date: string) => ({ date, montant: -180, ...parts });
+    const first = after(line, withdrawal("2026-06-10"));
+    const { said: _said, ...copied } = first;
+    const { prixRevient, quantite } = after(first, withdrawal("2026-06-20"));
+    expect(after(copied, withdrawal("2026-06-20"))).toMatchObject({ prixRevient, quantite });
+  },
+);

@@ -53,7 +53,7 @@ function figuresOfSum(line: Position, payments: readonly LinePayment[]): SaidFig
   // It bears the date of its last payment, if there was one since its value was read.
   const isOfPayment = payments.some(({ date }) => date === dated);
   const readOn = isOfPayment && day < dated ? day : dated;
-  const cost = before(line.prixRevient, day, payments);
+  const cost = costBefore(line.prixRevient, day, payments);
   const value = line.coursManuel !== undefined && before(line.coursManuel, readOn, payments);
   return [
     { date: earliestDay([day, readOn]) ?? day, quantite: 1 },
@@ -67,13 +67,19 @@ function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidF
   const day = dayOfLine(line);
   const bought = payments.filter((payment) => payment.parts && payment.date > day);
   const units = withoutBinaryTail(bought.reduce((rest, { parts = 0 }) => rest - parts, quantite));
-  const cost = before(quantite * prixRevient, day, bought);
+  const cost = costBefore(quantite * prixRevient, day, bought);
   const isHeldBefore = bought.length > 0 && units > 0 && cost.date === day;
   const held = isHeldBefore
     ? { date: day, quantite: units, prixRevient: cost.amount / units }
     : { date: latestDay([day, ...bought.map(({ date }) => date)]) ?? day, quantite, prixRevient };
   if (coursManuel === undefined) return [held];
   return [held, { date: coursManuelDate?.slice(0, 10) || day, coursManuel }];
+}
+
+/** A withdrawal takes a share of the cost, and nobody knows any more which: the cost is that since the last one. */
+function costBefore(cost: number, day: string, payments: readonly LinePayment[]) {
+  const withdrawn = payments.filter(({ montant }) => montant < 0).map(({ date }) => date);
+  return before(cost, latestDay([day, ...withdrawn]) ?? day, payments);
 }
 
 /** What the line shows, as if it had been said: its figures hold, with the payments since their day. */

@@ -1,5 +1,7 @@
 import { useMemo } from "react";
 import type { Account } from "../../../core/accounts/records";
+import { entriesOf } from "../../../core/journal/engine";
+import { isSplit } from "../../../core/journal/families";
 import { untoldOrders } from "../../../core/journal/orderOfDay";
 import { questionOfOrder, questionsOf } from "../../../core/journal/questions";
 import { useJournal } from "../../../core/portfolio/journal";
@@ -12,8 +14,8 @@ const QuestionsNotice = lazy(() =>
 );
 
 /**
- * Rows that nobody could read, and untold splits: the shares, the cash and the gain of these accounts lack
- * them. This year's gain also hangs on what came first of a sale and a purchase of one day.
+ * Rows that nobody could read, and splits that nobody tells, or not whole: the shares, the cash and the gain of
+ * these accounts lack them. This year's gain also hangs on what came first of a sale and a purchase of one day.
  */
 export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
   const asked = useAsked();
@@ -23,10 +25,11 @@ export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
     const shown = new Set(accounts.map(({ id }) => id));
     // Elsewhere no sale is declared.
     const taxed = new Set(accounts.filter(({ type }) => type === "cto").map(({ id }) => id));
-    const entries = [...journal.values()].filter(({ accountId }) => taxed.has(accountId));
+    const entries = entriesOf(journal);
+    const declared = entries.filter(({ accountId }) => taxed.has(accountId));
     return [
-      ...questionsOf([], asked),
-      ...untoldOrders(entries, { year, method: "cmp" }).map(questionOfOrder),
+      ...questionsOf(entries.filter(isSplit), asked),
+      ...untoldOrders(declared, { year, method: "cmp" }).map(questionOfOrder),
     ].filter(({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed);
   }, [asked, accounts, journal, year]);
   return questions.length > 0 && <QuestionsNotice questions={questions} />;

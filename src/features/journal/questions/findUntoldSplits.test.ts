@@ -96,3 +96,19 @@ test("out of reach nothing is claimed, and not every security waits for it", asy
   expect(await findUntoldSplits(entries, {}, now())).toEqual([]);
   expect(vi.mocked(fetchSplits).mock.calls.length).toBeLessThan(10);
 });
+
+test("a split that the broker tells without its size is asked about until somebody gives it", () => {
+  const split = {
+    id: "split",
+    type: "SPLIT",
+    date: "2024-06-10",
+    accountId: "cto",
+    source: "broker_import",
+    ticker: "NVDA",
+  } as const;
+  const kinds = (entry: SecurityEntry) =>
+    questionsOf([entry], emptyJournal()).map(({ kind }) => kind);
+  expect(kinds(split)).toEqual(["splitSize"]);
+  expect(kinds({ ...split, ratio: { from: 1, to: 10 } })).toEqual([]);
+  expect(kinds({ ...split, addedShares: 90 })).toEqual([]);
+});

@@ -1,6 +1,7 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
 import { envelopeOfDefaultAccount, positionAccountId } from "../../../../core/accounts/rules";
 import { dayKey } from "../../../../core/format/calendar";
+import { withRenamedLines } from "../../../../core/portfolio/accounts/contributions";
 import { isDemoActive } from "../../../../core/portfolio/demo/demoGuards";
 import { belongsInJournal, positionKey } from "../../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../../core/portfolio/portfolioStore";
@@ -47,6 +48,19 @@ export async function exportSnapshot(
     const { apportsNetsAsOf: _, ...others } = slim;
     return { ...others, liquiditesAsOf: today, apportsNets: 0 };
   });
+  const lines = slimPositions(
+    positions.map((position) =>
+      // A line that the journal doesn't count was true on its own day.
+      withJournal.has(positionAccountId(position)) && belongsInJournal(position)
+        ? asHeldOn(today, position)
+        : position,
+    ),
+    omissions,
+  );
+  const renamed = positions.flatMap((position, index) => {
+    const line = lines[index];
+    return line ? [[positionKey(position), positionKey(line)] as const] : [];
+  });
   return {
     version: 3,
     exported: now.toISOString(),
@@ -54,16 +68,8 @@ export async function exportSnapshot(
     scope: "portfolio",
     ...(isDemoActive() && { fromDemo: true }),
     portfolio: {
-      positions: slimPositions(
-        positions.map((position) =>
-          // A line that the journal doesn't count was true on its own day.
-          withJournal.has(positionAccountId(position)) && belongsInJournal(position)
-            ? asHeldOn(today, position)
-            : position,
-        ),
-        omissions,
-      ),
-      accounts,
+      positions: lines,
+      ...withRenamedLines({ accounts }, new Map(renamed)),
       customSectors: document.customSectors,
       titulaires: document.titulaires,
       liquidites: ofDefaultAccounts(accounts, "liquidites"),

@@ -1,7 +1,7 @@
-import { roundCents } from "../../format/numbers";
 import { hasKnownSize, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { dayOfEntry } from "../reading/told";
 import type { JournalEntry, RowFields, ToldEntry } from "../records";
+import { isSameMoney } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
 
 /** An operation that the user typed, and the row of a broker's file that tells it too. */
@@ -88,7 +88,7 @@ function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
     isDividend(row) &&
     isDividend(typed) &&
     TAXES.every((tax) => typed[tax] === undefined) &&
-    roundCents(row.amountEur) === roundCents(typed.amountEur);
+    isSameMoney(row.amountEur, typed.amountEur);
   return isNetAlone ? [...OF_THE_BROKER, ...TAXES] : OF_THE_BROKER;
 }
 

@@ -275,9 +275,20 @@ test.each([
   expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
 });
 
-test("a dividend typed as it came in, at another rate, keeps the tax that the broker tells", () => {
-  const typed = [dividend(85.73, typedOn(TUE))];
-  const row = dividend(85.69, { ...rowOf(TUE), withholdingTaxEur: 46.14 });
-  const [entry] = importInto(journalOf(typed), [row]).merged.values();
-  expect(entry).toMatchObject({ amountEur: 85.73, withholdingTaxEur: 46.14 });
-});
+test.each([
+  { name: "as it came in", taxes: {}, heldEur: 46.14 },
+  {
+    name: "with a tax of unknown kind",
+    taxes: { withholdingTaxEur: 46.8, untoldTax: "kind" },
+    heldEur: 46.8,
+  },
+] as const)(
+  "a dividend typed $name has the kind of tax that the broker tells",
+  ({ taxes, heldEur }) => {
+    const typed = [dividend(85.3, { ...typedOn(TUE), ...taxes })];
+    const row = dividend(85.97, { ...rowOf(TUE), withholdingTaxEur: 46.14 });
+    const [entry] = importInto(journalOf(typed), [row]).merged.values();
+    expect(entry).toMatchObject({ amountEur: 85.3, withholdingTaxEur: heldEur });
+    expect(entry).not.toHaveProperty("untoldTax");
+  },
+);

@@ -3,6 +3,7 @@ import { cashEffectEur } from "../engine";
 import {
   isCashMovement,
   isDividend,
+  isForeignCash,
   isMerger,
   isSecurityEntry,
   isSplit,
@@ -56,16 +57,12 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     const isOneWay = Math.sign(typed.quantity ?? -1) === Math.sign(row.quantity ?? -1);
     return isOneWay && (!typed.quantity || !row.quantity || typed.quantity === row.quantity);
   }
-  return isBookedAbroad(row)
+  return isForeignCash(row)
     ? isSameMoney(cashEffectEur(typed), cashEffectEur(row))
     : centsOf(typed) === centsOf(row);
 }
 
-/** Whoever types such a payment in euros takes his own exchange rate. */
-const isBookedAbroad = (row: ToldEntry) =>
-  isCashMovement(row) && (row.deviseInstrument ?? "EUR") !== "EUR";
-
-/** No rate of that time lies further from the market's. */
+/** Whoever types a foreign payment in euros takes a rate of his own, which lies no further from the market's. */
 const LARGEST_RATE_GAP = 0.05;
 
 /** A savings plan buys for a round sum, some days after it was paid: no two purchases are of so many shares. */
@@ -100,7 +97,7 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
-  const mayBeAnotherRate = isBookedAbroad(row) && 2 * gap <= LARGEST_RATE_GAP;
+  const mayBeAnotherRate = isForeignCash(row) && 2 * gap <= LARGEST_RATE_GAP;
   if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount && !mayBeAnotherRate)) {
     return undefined;
   }

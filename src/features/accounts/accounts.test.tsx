@@ -86,7 +86,7 @@ test.each([
   await transactionStore.getState().addTransaction(paid);
   open("/comptes/swiss");
   await heading("swiss");
-  expect(screen.queryAllByText(/Chaque mouvement en devise/)).toHaveLength(isTold ? 1 : 0);
+  expect(screen.queryAllByText(/Les devises y comptent/)).toHaveLength(isTold ? 1 : 0);
 });
 
 describe("the accounts page", () => {

@@ -8,6 +8,7 @@ import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import {
   degiro,
   fortuneo,
+  ISIN,
   ibkr,
   saxo,
   statement,
@@ -16,12 +17,21 @@ import {
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
 import { pick, type Random, randomOf, shuffled } from "../testing/random";
-import { enter, readFile, remove, startWithEmptyAccount } from "../testing/tellApplication";
+import {
+  enter,
+  readFile,
+  remove,
+  startWithEmptyAccount,
+  typeFigures,
+} from "../testing/tellApplication";
+import { buy, dividend, type Security, sell } from "../testing/trueHistory";
+import { enterForms, formsOfDividend, formsOfTrade, type TypedForm } from "../testing/typedForms";
 
 /*
  * A broker changes his mind: month after month he cancels some of what he has told, corrects it or books it
- * anew. His files come in any order, in pieces that overlap and whole, and in between the user notes, corrects
- * and deletes rows. What the broker said last must count, or what the user has made of that.
+ * anew. His files come in any order, in pieces that overlap and whole. In between the user notes, corrects and
+ * deletes rows, and types operations himself, or what he holds. What the broker said last must count, or what
+ * the user has made of that.
  */
 
 vi.mock(import("../core/market/marketData"), async (importOriginal) => {
@@ -236,7 +246,14 @@ interface Touched {
   how: Touch;
 }
 
-/** Only a row that can't be taken for another one. */
+/** Neither it nor what became of it can be taken for another one. The first purchase stays as it is. */
+const isClear = (one: Booking, bookings: readonly Booking[]) =>
+  one.quantity !== 100 &&
+  !one.takesBack &&
+  !bookings.some(
+    (other) => other !== one && !other.takesBack && isAlike(other, one) && !isMadeOf(other, one),
+  );
+
 async function touchRow(
   random: Random,
   told: readonly Booking[],
@@ -245,14 +262,9 @@ async function touchRow(
   const isTakenBack = (one: Booking) => told.some(({ takesBack }) => takesBack === one);
   const clear = told.filter(
     (one) =>
-      one.quantity !== 100 &&
-      !one.takesBack &&
+      isClear(one, bookings) &&
       !isTakenBack(one) &&
-      told.filter((other) => isAlike(other, one)).length === 1 &&
-      !bookings.some(
-        (other) =>
-          other !== one && !other.takesBack && isAlike(other, one) && !isMadeOf(other, one),
-      ),
+      told.filter((other) => isAlike(other, one)).length === 1,
   );
   if (clear.length === 0) return undefined;
   const booking = pick(random, clear);
@@ -279,6 +291,36 @@ async function touchRow(
     await enter(editedEntry(stored, { ...form, ...changed }, row));
   }
   return { booking, how };
+}
+
+const EXAMPLE: Security = {
+  name: "EXAMPLE",
+  legalForm: "",
+  isin: ISIN,
+  symbol: "EXM.PA",
+  place: "XPAR",
+  currency: "EUR",
+};
+
+function formsOfBooking(booking: Booking): TypedForm[] {
+  const { kind, day, quantity, amountEur } = booking;
+  if (kind === "dividend") return formsOfDividend(dividend(day, EXAMPLE, amountEur));
+  const order = quantity > 0 ? buy : sell;
+  return formsOfTrade(order(day, EXAMPLE, [Math.abs(quantity), priceOf(booking)]));
+}
+
+/** What no file has told yet, or the broker has booked anew since. */
+async function typeOperation(
+  random: Random,
+  told: ReadonlySet<Booking>,
+  bookings: readonly Booking[],
+): Promise<Booking | undefined> {
+  const clear = bookings.filter((one) => !told.has(one) && !one.former && isClear(one, bookings));
+  if (clear.length === 0) return undefined;
+  const booking = pick(random, clear);
+  const isToldAnew = [...told].some((one) => isMadeOf(one, booking));
+  await enterForms(pick(random, formsOfBooking(booking)), booking.day, isToldAnew);
+  return booking;
 }
 
 function truthOf(bookings: readonly Booking[], touched: readonly Touched[]) {
@@ -321,8 +363,27 @@ async function tellHistory(broker: Broker, seed: number): Promise<void> {
   const story: string[] = [];
   const touched: Touched[] = [];
   const told = new Set<Booking>();
+  const typed = new Set<Booking>();
+  const listedBefore = isTouched ? -1 : random(files.length + 1);
   await startWithEmptyAccount();
-  for (const [first, last] of files) {
+  for (const [place, [first, last]] of files.entries()) {
+    const own =
+      random(2) === 0
+        ? await typeOperation(random, new Set([...told, ...typed]), bookings)
+        : undefined;
+    if (own) {
+      typed.add(own);
+      story.push(`typed: ${nameOf(own)}`);
+    }
+    if (place === listedBefore) {
+      const { shares, cashEur } = truthOf(bookings, []);
+      const held = new Map(shares ? [[EXAMPLE, { quantity: shares, costEur: shares * 50 }]] : []);
+      await typeFigures(
+        { shares: held, cashEur, contributionsEur: 0, gains: new Map() },
+        "2025-08-20",
+      );
+      story.push(`typed: ${shares} shares held`);
+    }
     await readFile(textOf(broker, bookings, [first, last]));
     const ofFile = bookings.filter(({ month }) => month >= first && month <= last);
     for (const booking of ofFile) told.add(booking);

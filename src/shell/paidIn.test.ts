@@ -338,7 +338,8 @@ const ACTS: Record<string, Act> = {
     await getState().archiveAccount(ACCOUNT);
     await purgeJournal(getState().accounts[0] as Account);
     await getState().unarchiveAccount(ACCOUNT);
-    return ledgerOf(asTyped(ledger.held));
+    // What had paid for the lines is forgotten too.
+    return ledgerOf(asTyped(ledger.held).map((one) => ({ ...one, unspentEur: 0 })));
   },
   "codes copy it to another device": async (ledger) => {
     const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;

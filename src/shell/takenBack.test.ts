@@ -121,6 +121,13 @@ const STORIES: Story[] = [
     dividendsEur: 10,
   },
   {
+    name: "Trade Republic: a dividend is taken back, and no other is paid",
+    file: tradeRepublic.file,
+    first: [tradeRepublic.row("a", "2025-03-14", ["DIVIDEND", "", "", 10])],
+    second: [tradeRepublic.row("b", "2025-09-01", ["DIVIDEND", "", "", -10], "2025-03-14")],
+    cashEur: 0,
+  },
+  {
     name: "Trade Republic: a dividend is booked anew on its day",
     file: tradeRepublic.file,
     first: [tradeRepublic.row("a", "2025-03-14", ["DIVIDEND", "", "", 10, -1.5])],
@@ -265,7 +272,7 @@ async function edit(row: Transaction | undefined, field: "notes" | "amount") {
   const form = transactionToFormState(row);
   const wrong = isTrade(row)
     ? { quantity: "7", amountEur: "350" }
-    : { amountEur: "12", amountLocal: "12" };
+    : { amountEur: "8", amountLocal: "8" };
   await enter(
     editedEntry(stored, { ...form, ...(field === "notes" ? { notes: "Vu" } : wrong) }, row),
   );

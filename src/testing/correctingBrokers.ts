@@ -61,7 +61,7 @@ export const fortuneo = {
     true,
   ),
   row: (operation: string, day: string, quantity: number, amount: number) =>
-    `EXEMPLE;${operation};Euronext;${dayFirst(day, "/")};${quantity};${Math.abs(amount / quantity)};${amount};0.0;${amount};EUR;`,
+    `EXAMPLE;${operation};Euronext;${dayFirst(day, "/")};${quantity};${Math.abs(amount / quantity)};${amount};0.0;${amount};EUR;`,
 };
 
 export const degiro = {

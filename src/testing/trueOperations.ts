@@ -192,9 +192,9 @@ export function exchange(
 ): Exchange {
   const due = (quantity * to) / from;
   const received = isWhole ? Math.floor(due + 1e-9) : due;
-  const fraction = due - received;
-  const figures = { quantity, received, priceEur, fraction };
-  const amountEur = toCents(fraction * priceEur);
+  const amountEur = toCents((due - received) * priceEur);
+  // The money alone tells how much of a share it was.
+  const figures = { quantity, received, priceEur, fraction: amountEur / priceEur };
   return { ...base(day), type: "EXCHANGE", security, successor, ...figures, amountEur };
 }
 

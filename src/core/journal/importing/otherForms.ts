@@ -1,7 +1,7 @@
 import { addDays } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
 import { cashEffectEur } from "../engine";
-import { isCorrection, isDividend, isMerger, isSecurityEntry, isTrade } from "../families";
+import { isCorrection, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { findCancelled } from "../reading/cancelledTrades";
 import { isCounterEntry } from "../reading/counterEntries";
 import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
@@ -63,7 +63,12 @@ function areBothHeld(
   const before = ofBroker.filter(
     (entry) => dayOfEntry(entry) < dayOfEntry(row) && isSame(entry, row),
   );
-  return sharesAfter(before).quantity >= 2 * Math.abs(quantity);
+  // One file may name a split that another one tells by the shares that came.
+  const arrivals = before.filter((entry) => isMerger(entry) && (entry.quantity ?? 0) > 0);
+  const isToldByShares = (entry: ToldSecurity) =>
+    isSplit(entry) && arrivals.some((other) => daysApart(entry, other) <= DAYS_OF_ACTIONS);
+  const counted = before.filter((entry) => !isToldByShares(entry));
+  return sharesAfter(counted).quantity >= 2 * Math.abs(quantity);
 }
 
 function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Comparison): boolean {
@@ -89,14 +94,17 @@ function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Compari
   return isPaidApart && !areBothHeld(theirs.quantity ?? 0, row, comparison);
 }
 
-/** Their cancellation stands in the same file, or in another one. */
+/** Their cancellation stands in the same file, or in another one. Each security is looked through once. */
 function takenBack({ isSame, ofBroker }: Comparison): ReadonlySet<ToldEntry> {
-  const cancellations = ofBroker.filter(isCounterEntry);
-  return new Set(
-    cancellations.flatMap((cancellation) =>
-      findCancelled(ofBroker.filter((entry) => isSame(entry, cancellation))).flat(),
-    ),
-  );
+  const undone = new Set<ToldEntry>();
+  let cancellations = ofBroker.filter(isCounterEntry);
+  while (cancellations[0]) {
+    const [cancellation] = cancellations;
+    for (const pair of findCancelled(ofBroker.filter((entry) => isSame(entry, cancellation))))
+      for (const entry of pair) undone.add(entry);
+    cancellations = cancellations.filter((entry) => !isSame(entry, cancellation));
+  }
+  return undone;
 }
 
 /** Comparing each entry with all rows would take minutes. */
@@ -134,8 +142,7 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
   if (typedEntries.every((typed) => settled.has(typed))) return [];
   const comparison = { isSame, ofBroker: ofBroker.filter(isOfSecurity) };
   const undone = takenBack(comparison);
-  const possible = rows.filter(isOfSecurity).filter((row) => !undone.has(row));
-  const findRows = createRowFinder(possible);
+  const findRows = createRowFinder(rows.filter(isOfSecurity));
   const found: TypedTwice[] = [];
   const settle = (typed: ToldSecurity, row: ToldSecurity) => {
     if (settled.has(typed) || settled.has(row)) return;
@@ -145,9 +152,12 @@ export function findOtherForms(compared: Compared): TypedTwice[] {
   const pairs = typedEntries.flatMap((typed) =>
     settled.has(typed) ? [] : findRows(typed).map((row) => ({ typed, row })),
   );
+  // He may have typed what never was in the end. What the broker has left alone is the better guess.
+  const doubtOf = ({ typed, row }: TypedTwice) =>
+    daysApart(typed, row) + (undone.has(row) ? LONGEST_WAIT_DAYS : 0);
   const alike = pairs
     .filter(({ typed, row }) => !settled.has(row) && isSameEvent(typed, row, comparison))
-    .sort((a, b) => daysApart(a.typed, a.row) - daysApart(b.typed, b.row));
+    .sort((a, b) => doubtOf(a) - doubtOf(b));
   for (const { typed, row } of alike) settle(typed, row);
 
   // What came follows what went, under whatever name the user knows it.

@@ -32,6 +32,12 @@ const gone = (quantity: number, row: ReturnType<typeof rowOf>): ToldEntry => ({
   type: "MERGER",
   quantity: -quantity,
 });
+/** The broker's short file names the split, and his long one tells the shares. */
+const splitInTwoFiles = (day: string, held: number): ToldEntry[] => [
+  split(1, 2, { ...rowOf(day), splitDay: day }),
+  { ...gone(held, rowOf(day)), brokerCorporateActionId: day } as ToldEntry,
+  { ...gone(-2 * held, rowOf(day)), brokerCorporateActionId: day } as ToldEntry,
+];
 const payment = (day: string) => ({ date: `${day}T23:59:38.000Z` });
 const paidIn = (amountEur: number, day: string) => {
   const { id, source, date } = rowOf(day);
@@ -146,10 +152,32 @@ test.each<{
     shares: 0,
   },
   {
+    name: "so is one after two splits, each told by two files",
+    typed: [sell(40, 700, typedOn(THU))],
+    file: [
+      buy(10, 500, rowOf("2023-05-02")),
+      ...splitInTwoFiles("2023-06-01", 10),
+      ...splitInTwoFiles("2023-09-01", 20),
+      gone(40, rowOf(TUE)),
+    ],
+    twice: 1,
+    shares: 0,
+  },
+  {
     name: "a real sale beside a takeover of as many",
     typed: [sell(10, 700, typedOn(THU))],
     file: [buy(20, 1000, rowOf(MON)), gone(10, rowOf(TUE))],
     twice: 0,
+    shares: 0,
+  },
+  {
+    name: "a purchase typed as a correction, which the broker has taken back",
+    typed: [correct(10, { ...typedOn(TUE), amountEur: -500 })],
+    file: [
+      buy(10, 500, rowOf(TUE)),
+      correct(-10, { ...rowOf(THU), amountEur: 500, reason: "cancel" }),
+    ],
+    twice: 1,
     shares: 0,
   },
   {

@@ -1,7 +1,14 @@
 import { isDividend } from "../families";
-import { type CounterEntry, isCounterEntry, isRebooked, mayTakeBack } from "./counterEntries";
+import {
+  type CounterEntry,
+  isCounterEntry,
+  isRebooked,
+  mayTakeBack,
+  takesBack,
+} from "./counterEntries";
 import type { RowMeanings } from "./rowMeanings";
 import type { Security, ToldSecurity } from "./securityNames";
+import { asRead } from "./told";
 
 function asNothing(entry: ToldSecurity & CounterEntry): ToldSecurity {
   const doubtful = { ...entry, amountEur: 0, doubt: "cancelled" } as const;
@@ -18,7 +25,10 @@ export function readCancelledUntold(securities: readonly Security[]): RowMeaning
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const { told } of securities) {
     for (const entry of told.filter((one) => isCounterEntry(one))) {
-      const isTold = isRebooked(entry, told) || told.some((other) => mayTakeBack(entry, other));
+      // The user may have made it less.
+      const isToldBy = (other: ToldSecurity) =>
+        mayTakeBack(entry, other) || takesBack(entry, asRead(other));
+      const isTold = isRebooked(entry, told) || told.some(isToldBy);
       if (!isTold) meanings.set(entry, [asNothing(entry)]);
     }
   }

@@ -206,3 +206,10 @@ test("a trade that the broker takes back never was", () => {
   });
   expectInAnyOrder([bought, wrong, undone], { shares: [["OLD", 10, 3712]], cashEur: -3712 });
 });
+
+test("shares that were moved here after a merger go by the next one", () => {
+  const merger = (day: string) => merge({ ...OLD, ...on(day), successorTicker: "NEW" });
+  const arrived = correct(4, { ...OLD, ...on("2025-07-07"), costEur: 100 });
+  const told = [bought, merger("2025-06-16"), arrived, merger("2025-10-06")];
+  expect(shown(told).shares).toEqual([]);
+});

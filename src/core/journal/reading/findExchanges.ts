@@ -66,18 +66,21 @@ export function findExchanges(securities: readonly Security[]): Exchanges {
   const comingBy = groupBy(came, ({ entry }) => entry.brokerCorporateActionId);
   comingBy.delete(undefined);
   const ofNumber = ({ entry }: Side) => entry.quantity !== undefined;
-  const isBoughtBetween = ({ ticker, entry }: Side, later: ToldSecurity) =>
+  /** Bought, or moved from another account. */
+  const isAdding = (one: ToldSecurity) =>
+    one.type === "BUY" || (one.type === "CORRECTION" && (one.quantity ?? 0) > 0);
+  const isAddedBetween = ({ ticker, entry }: Side, later: ToldSecurity) =>
     securities
       .find((security) => security.ticker === ticker)
-      ?.told.some((one) => one.type === "BUY" && one.date > entry.date && one.date < later.date);
-  /** A merger takes all that are held: without a purchase since, another row of it only pays for them. */
+      ?.told.some((one) => isAdding(one) && one.date > entry.date && one.date < later.date);
+  /** A merger takes all that are held: without others since, another row of it only pays for them. */
   const earlierOf = ({ entry, ticker }: Side) =>
     all.findLast(({ went }) => {
       if (went.ticker !== ticker) return false;
       const days = daysApart(went.entry, entry);
       if (days <= 14) return true;
       const isLater = dayOfEntry(entry) > dayOfEntry(went.entry);
-      return isLater && days <= LONGEST_WAIT_DAYS && !isBoughtBetween(went, entry);
+      return isLater && days <= LONGEST_WAIT_DAYS && !isAddedBetween(went, entry);
     });
   const went = sides.filter(({ entry }) => entry.quantity === undefined || entry.quantity < 0);
   for (const side of [...went.filter(ofNumber), ...went.filter((one) => !ofNumber(one))]) {

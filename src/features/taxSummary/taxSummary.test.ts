@@ -276,6 +276,21 @@ it("leaves crypto-assets to their own form, wherever they are held, and names th
   expect(csv).toContain("crypto-actifs de 2025 : Cardano.");
 });
 
+it("names the securities accounts whose interest no box counts", () => {
+  const held = [account("cto", "cto"), account("pea", "pea"), account("margin", "cto")];
+  const interest = (accountId: string, amountEur: number, year = 2024) =>
+    cash("INTEREST", amountEur, { accountId, date: `${year}-06-30` });
+  const entries = [
+    interest("cto", 3.72),
+    interest("cto", 4.1),
+    interest("pea", 5),
+    interest("margin", -8), // charged
+    interest("margin", 2, 2025),
+  ];
+  expect(taxSummary(entries, held, { year: 2024 }).interestLeftOut).toEqual(["cto"]);
+  expect(taxSummary(entries, held, { year: 2025 }).interestLeftOut).toEqual(["margin"]);
+});
+
 it("takes a sale at its cost for a gain of nothing", () => {
   // In binary three quarters of 0.92 are a little more than 0.69.
   const entries = [buy(4, 0.92, on("2023-01-01")), sell(3, 0.69, on("2024-01-01"))];

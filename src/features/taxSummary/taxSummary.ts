@@ -109,6 +109,8 @@ export interface TaxSummary {
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
   cryptoLeftOut: string[];
+  /** The accounts that received interest, by their labels: no box here counts it. */
+  interestLeftOut: string[];
   totalRealizedGainEur: number;
   totalProceedsEur: number;
   totalProceedsGrossEur: number;
@@ -243,6 +245,14 @@ export function taxSummary(
       accounts,
     ),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
+    interestLeftOut: [
+      ...new Set(
+        declared
+          .filter((entry) => entry.type === "INTEREST" && entry.amountEur > 0)
+          .filter(isOfYear)
+          .map((entry) => accountLabel(accounts, entry.accountId)),
+      ),
+    ],
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
     totalProceedsGrossEur: sum(sales, (sale) => sale.proceedsGrossEur),

@@ -3,6 +3,7 @@ import { cashEffectEur } from "../engine";
 import {
   isCashMovement,
   isDividend,
+  isForeignCash,
   isMerger,
   isSecurityEntry,
   isSplit,
@@ -11,8 +12,8 @@ import {
 import { compareInstants } from "../order";
 import { mayBeOneSplit } from "../reading/repeatedSplits";
 import type { ToldEntry } from "../records";
-import type { IsSameSecurity } from "./importedRows";
-import { DAYS_APART, findOtherForms, isSameMoney, isSameNumber } from "./otherForms";
+import { type IsSameSecurity, isSameMoney } from "./importedRows";
+import { DAYS_APART, findOtherForms, isSameNumber } from "./otherForms";
 import type { TypedDecision, TypedTwice } from "./typedDecision";
 import { leftOf, partsOf } from "./typedParts";
 
@@ -56,8 +57,13 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     const isOneWay = Math.sign(typed.quantity ?? -1) === Math.sign(row.quantity ?? -1);
     return isOneWay && (!typed.quantity || !row.quantity || typed.quantity === row.quantity);
   }
-  return centsOf(typed) === centsOf(row);
+  return isForeignCash(row)
+    ? isSameMoney(cashEffectEur(typed), cashEffectEur(row))
+    : centsOf(typed) === centsOf(row);
 }
+
+/** Whoever types a foreign payment in euros takes a rate of his own, which lies no further from the market's. */
+const LARGEST_RATE_GAP = 0.05;
 
 /** A savings plan buys for a round sum, some days after it was paid: no two purchases are of so many shares. */
 const isOfSavings = (row: ToldEntry) => isTrade(row) && !Number.isInteger(row.quantity);
@@ -89,9 +95,12 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   const isSplitTwice = isSplit(typed) && isSplit(row) && mayBeOneSplit(typed, row);
   if (isSplitTwice && !isSameDay && sameness === "certain") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
-  if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
+  const mayBeAnotherRate = isForeignCash(row) && 2 * gap <= LARGEST_RATE_GAP;
+  if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount && !mayBeAnotherRate)) {
+    return undefined;
+  }
   const isBookingDay = dayOf(row.date) === dayOf(typed.date);
   const apart = Math.abs(dayOf(row.date) - dayOf(typed.date));
   const doubt = (isBookingDay ? 0 : 1 + apart) + gap;

@@ -291,3 +291,32 @@ test("a dividend typed gross is told, one typed net counts once", () => {
   const { overlap } = importInto(typed, [dividend(7, rowOf(MON)), dividend(8.5, rowOf(THU))]);
   expect([overlap.twice.length, overlap.alike.length]).toEqual([1, 1]);
 });
+
+test.each([
+  { typedEur: 21_200, twice: 1, alike: 0 },
+  { typedEur: 20_700, twice: 0, alike: 1 },
+  { typedEur: 15_000, twice: 0, alike: 0 },
+])("a payment of 20,000 francs, typed as $typedEur euros", ({ typedEur, twice, alike }) => {
+  const typed = [cash("CASH_DEPOSIT", typedEur, payment(TUE))];
+  const inFrancs = { ...paidIn(21_238, TUE), deviseInstrument: "CHF", fxRate: 1.0619 };
+  const { overlap } = importInto(journalOf(typed), [inFrancs]);
+  expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
+});
+
+test.each([
+  { name: "as it came in", taxes: {}, heldEur: 46.14 },
+  {
+    name: "with a tax of unknown kind",
+    taxes: { withholdingTaxEur: 46.8, untoldTax: "kind" },
+    heldEur: 46.8,
+  },
+] as const)(
+  "a dividend typed $name has the kind of tax that the broker tells",
+  ({ taxes, heldEur }) => {
+    const typed = [dividend(85.3, { ...typedOn(TUE), ...taxes })];
+    const row = dividend(85.97, { ...rowOf(TUE), withholdingTaxEur: 46.14 });
+    const [entry] = importInto(journalOf(typed), [row]).merged.values();
+    expect(entry).toMatchObject({ amountEur: 85.3, withholdingTaxEur: heldEur });
+    expect(entry).not.toHaveProperty("untoldTax");
+  },
+);

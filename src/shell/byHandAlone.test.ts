@@ -3,7 +3,6 @@ import { hasKnownContributions } from "../core/accounts/rules";
 import { isAtRateOfOtherDay } from "../core/journal/lacksExchangeRate";
 import type { DividendEntry, JournalEntry } from "../core/journal/records";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
-import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
@@ -11,6 +10,7 @@ import { fillIn, type Typed, typeInForm } from "../testing/dialogForms";
 import { buy } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
+import { importIntoJournal } from "../testing/importRows";
 import { enter, startWithEmptyAccount } from "../testing/tellApplication";
 
 /* Who enters all of it by hand does what the form asks, and finds the right boxes and the right cash. */

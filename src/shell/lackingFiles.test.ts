@@ -1,7 +1,6 @@
 import { afterEach, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
 import type { ToldEntry } from "../core/journal/records";
-import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import type { ConfirmFields } from "../core/requests/dialogs";
@@ -9,6 +8,7 @@ import { deleteTypedShares } from "../features/journal/deletingShares";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { setDay } from "../testing/clock";
 import { cash } from "../testing/entries";
+import { importIntoJournal } from "../testing/importRows";
 import { RATES } from "../testing/knownMarket";
 import { position } from "../testing/positions";
 import {

@@ -12,7 +12,7 @@ import { dayTypedSince } from "../features/contributions/typedSince";
 import { importLists } from "../features/import/ai/importLists";
 import { listsOf, proposeRows } from "../features/import/ai/proposedRows";
 import { importForAccount } from "../features/import/dialog/accountImport";
-import { commitImportForAccount } from "../features/import/dialog/commitImport";
+import { commitImport } from "../features/import/dialog/commitImport";
 import { searchMarket } from "../features/import/dialog/searchMarket";
 import { readImportFile } from "../features/import/files/readImportFile";
 import {
@@ -258,7 +258,7 @@ const ACTS: Record<string, Act> = {
     if (!part || !account) throw new Error("There is no list, or no account");
     const list = importForAccount(part, account, new Map(), transactionStore.getState());
     await takeIn(story, list, listedOn, (choices) =>
-      commitImportForAccount(list, { typed: "typed", figures: "included", ...choices }),
+      commitImport([list], () => ({ typed: "typed", figures: "included", ...choices })),
     );
     return undefined;
   },

@@ -5,7 +5,6 @@ import type { ToldEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal, leavingJournal } from "../core/portfolio/entering/enteringInJournal";
-import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { readHoldings } from "../core/portfolio/holdings/readJournal";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -23,6 +22,7 @@ import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { buy, cash } from "../testing/entries";
+import { importIntoJournal } from "../testing/importRows";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
 

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import { questionsOf, questionsOfYear } from "../core/journal/questions";
 import type { TradeEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
-import { importIntoJournal } from "../core/portfolio/entering/importingRows";
 import { currentEntries } from "../core/portfolio/journal";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { setDay } from "../testing/clock";
 import { buy, cash, sell } from "../testing/entries";
 import { figuresOf } from "../testing/importedFiles";
+import { importIntoJournal } from "../testing/importRows";
 import { position } from "../testing/positions";
 import { enter, remove, startWithEmptyAccount } from "../testing/tellApplication";
 

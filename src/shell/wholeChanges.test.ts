@@ -26,6 +26,8 @@ import { wealthStore } from "../core/wealth/wealthStore";
 import { analysisStore } from "../features/ai/analysis/analysisStore";
 import { restoreBackup } from "../features/backup/restoreBackup";
 import { recordVersements } from "../features/contributions/recordVersements";
+import type { AccountImport } from "../features/import/dialog/accountImport";
+import { commitImport } from "../features/import/dialog/commitImport";
 import { purgeWholeJournal } from "../features/journal/page/purge";
 import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
@@ -110,6 +112,20 @@ interface Operation {
 
 const portfolio = () => portfolioStore.getState();
 
+/** What an account gets of a broker's file. */
+const ofFile = (
+  accountId: string,
+  { entries = [], snapshot = [] }: Partial<AccountImport>,
+): AccountImport => ({
+  accountId,
+  kind: snapshot.length > 0 ? "positions_snapshot" : "transactions",
+  broker: { brokerId: "generic", brokerDisplayName: "" },
+  entries,
+  unread: { rows: [], read: new Set() },
+  withdrawn: [],
+  snapshot,
+});
+
 /** Every operation that changes several documents; a new one is one more line. */
 const OPERATIONS: Operation[] = [
   {
@@ -190,6 +206,25 @@ const OPERATIONS: Operation[] = [
     name: "deleting a bank account, from which a loan is debited",
     prepare: () => reconciliationStore.getState().ensureMonth("checking", "2026-03"),
     run: () => deleteItem("checking"),
+  },
+  {
+    name: "a file of two accounts",
+    run: () => {
+      const parts = ["second", "pea-default"].map((accountId) => {
+        const row = buy(2, 90, { accountId, id: accountId, date: createdAt });
+        return ofFile(accountId, { entries: [{ ...row, source: "broker_import" }] });
+      });
+      return commitImport(parts, () => ({ typed: "typed", figures: "included" }));
+    },
+  },
+  {
+    name: "a list of positions with the money that paid for them",
+    run: () => {
+      const listed = { ...byHand("AIR.PA"), quantite: 5 };
+      const list = ofFile("second", { snapshot: [{ given: listed, line: listed }] });
+      const choices = { typed: "typed", figures: "included", cash: "20", paidIn: "80" } as const;
+      return commitImport([list], () => choices);
+    },
   },
   {
     name: "restoring a backup",

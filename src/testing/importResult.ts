@@ -3,7 +3,7 @@ import { transactionStore } from "../core/journal/transactionStore";
 import type { CountingChoices } from "../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { importForAccount } from "../features/import/dialog/accountImport";
-import { type Committed, commitImportForAccount } from "../features/import/dialog/commitImport";
+import { type Committed, commitImport } from "../features/import/dialog/commitImport";
 import { searchMarket } from "../features/import/dialog/searchMarket";
 import type { ParseResult } from "../features/import/records";
 
@@ -26,5 +26,5 @@ export async function importResult(
   const [part] = parts;
   if (!account || !part) throw new Error(`There is no account ${accountId}`);
   const one = importForAccount(part, account, new Map(), transactionStore.getState());
-  return commitImportForAccount(one, { typed, figures });
+  return commitImport([one], () => ({ typed, figures }));
 }

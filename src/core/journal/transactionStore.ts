@@ -22,7 +22,7 @@ interface JournalActions {
   bulkAdd: (entries: readonly ToldEntry[]) => Promise<void>;
   /**
    * Answers with the number of entries in which what the user had typed or edited stays. What he
-   * says of a file, and the market of its securities, counts in `importIntoJournal`.
+   * says of a file, and the market of its securities, counts in `importingIntoJournal`.
    */
   bulkAddFromImport: (entries: readonly ToldEntry[]) => Promise<number>;
   editTransaction: (entry: ToldEntry) => Promise<void>;

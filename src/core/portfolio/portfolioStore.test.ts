@@ -303,10 +303,13 @@ describe("settings", () => {
     expect(stored("settings")).not.toHaveProperty("formatLocale");
   });
 
-  test("a failed write reaches the caller", async () => {
+  test("are as stored again once nothing of a quick typing could be written", async () => {
     const store = await openStore();
+    const { settings, updateSettings } = store.getState();
     cutOff("settings");
-    await expect(store.getState().updateSettings({ langue: "en" })).rejects.toThrow("unreachable");
+    const typed = ["h", "ht"].map((ollamaUrl) => updateSettings({ ollamaUrl }));
+    for (const writing of typed) await expect(writing).rejects.toThrow("unreachable");
+    expect(store.getState().settings).toEqual(settings);
   });
 });
 

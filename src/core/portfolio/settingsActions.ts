@@ -1,13 +1,14 @@
 import type { Settings } from "../settings/records";
 import type { PortfolioActionContext } from "./actionContext";
 
-type SettingsChange = Partial<Settings> | ((stored: Settings) => Partial<Settings>);
+export type SettingsChange = Partial<Settings> | ((stored: Settings) => Partial<Settings>);
 
 export interface SettingsActions {
   /**
    * Merges the change and writes the whole record; a key given as undefined is removed.
    * A change built from the settings themselves (one key of a map) is given as a function:
-   * built before their load has ended, it would drop what is stored.
+   * built before their load has ended, it would drop what is stored. Raises when it can't be written:
+   * then memory is as it was, too.
    */
   updateSettings: (change: SettingsChange) => Promise<void>;
 }
@@ -17,6 +18,9 @@ const SETTINGS_NOT_LOADED =
 
 export function createSettingsActions(context: PortfolioActionContext): SettingsActions {
   const { get, set, whenStarted, saveSettings } = context;
+  let runningSaves = 0;
+  /** What memory held before the changes that aren't written yet. */
+  let before: Partial<Settings> = {};
   return {
     updateSettings: async (change) => {
       // Only then: a field bound to a setting has to follow the typing at once.
@@ -28,13 +32,27 @@ export function createSettingsActions(context: PortfolioActionContext): Settings
         set({ error: SETTINGS_NOT_LOADED });
         return;
       }
-      const changed = (settings: Settings) => ({
-        ...settings,
-        ...(typeof change === "function" ? change(settings) : change),
-      });
-      set({ settings: changed(get().settings) });
-      // Another window may have changed other settings meanwhile.
-      await saveSettings(changed);
+      const changesOf = (settings: Settings) =>
+        typeof change === "function" ? change(settings) : change;
+      const { settings: shown } = get();
+      const changes = changesOf(shown);
+      const replaced = Object.keys(changes).map((name) => [name, shown[name as keyof Settings]]);
+      before = { ...Object.fromEntries(replaced), ...before };
+      set({ settings: { ...shown, ...changes } });
+      runningSaves += 1;
+      try {
+        // Another window may have changed other settings meanwhile.
+        await saveSettings((settings) => ({ ...settings, ...changesOf(settings) }));
+        before = {}; // whatever memory held was written
+      } catch (failure) {
+        if (runningSaves === 1) {
+          set({ settings: { ...get().settings, ...before } });
+          before = {};
+        }
+        throw failure;
+      } finally {
+        runningSaves -= 1;
+      }
     },
   };
 }

@@ -123,20 +123,32 @@ interface Decision<Answer, All extends Documents> {
   changes?: ChangesOf<All>;
 }
 
-/**
- * Judges and changes documents in one step, so that nothing comes between the two. Answers, once
- * all is written, with what was decided: why it was refused, or how much is gone.
- */
-export async function changeWithAnswer<All extends Documents, Answer>(
+/** A step of a change that has something to tell. */
+export interface AnsweringChange<Answer> extends DocumentChange {
+  /** What was decided. Only once all is written. */
+  answer(): Answer;
+}
+
+/** Judges and changes documents in one step, so that nothing comes between the two. */
+export function changingWithAnswer<All extends Documents, Answer>(
   documents: readonly [...All],
   decide: (...data: DataOf<All>) => Decision<NoInfer<Answer>, All>,
-): Promise<Answer> {
+): AnsweringChange<Answer> {
   let answer!: Answer;
   const deciding = changingAll<All>(documents, (...data) => {
     const decision = decide(...data);
     answer = decision.answer;
     return decision.changes ?? ([] as ChangesOf<All>);
   });
+  return { ...deciding, answer: () => answer };
+}
+
+/** Carries out such a step alone, and answers with why it was refused, or how much is gone. */
+export async function changeWithAnswer<All extends Documents, Answer>(
+  documents: readonly [...All],
+  decide: (...data: DataOf<All>) => Decision<NoInfer<Answer>, All>,
+): Promise<Answer> {
+  const deciding = changingWithAnswer<All, Answer>(documents, decide);
   await changeTogether([deciding]);
-  return answer;
+  return deciding.answer();
 }

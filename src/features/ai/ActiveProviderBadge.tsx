@@ -4,6 +4,7 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
 import { getFormatLocale } from "../../core/format/locale";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from "../../ui/Menu";
 import { getApiKey, useAiConfig } from "./config";
@@ -88,7 +89,7 @@ function ProviderItem({ info, isActive }: { info: AiProvider; isActive: boolean 
   const { tokens, requests } = usageLast24h(records, info.id);
   const choose = () => {
     if (!hasKey) void navigate(KEYS_TAB);
-    else void portfolioStore.getState().updateSettings({ aiProvider: info.id });
+    else void keepSettings({ aiProvider: info.id });
   };
   return (
     <MenuItem onSelect={choose} disabled={isActive}>

@@ -2,6 +2,7 @@ import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Button } from "../../ui/Button";
 import { useAiConfig } from "./config";
@@ -33,7 +34,7 @@ export function AiProviderSwitch({ error, className }: AiProviderSwitchProps) {
           <Button
             size="sm"
             title={t(`${TEXTS}.switchTitle`, { provider: labelOf(fallback) })}
-            onClick={() => portfolioStore.getState().updateSettings({ aiProvider: fallback })}
+            onClick={() => keepSettings({ aiProvider: fallback })}
           >
             {t(`${TEXTS}.switchBtn`, { provider: shortLabel(labelOf(fallback)) })}
           </Button>

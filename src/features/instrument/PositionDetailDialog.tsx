@@ -7,6 +7,7 @@ import { toDataServiceTicker } from "../../core/market/symbols";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { canNameSymbol } from "../../core/portfolio/securities/marketSymbols";
 import { isIsin, isManualTicker, isQuotableTicker } from "../../core/reference/tickerKinds";
+import { alertSaveFailure } from "../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { IconButton } from "../../ui/IconButton";
@@ -145,7 +146,7 @@ function FavoriteButton({ line }: { line: ValuedPosition }) {
       label={t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavorite"}`)}
       title={t(`${TEXTS}.header.${isFavorite ? "removeFavorite" : "addFavoriteTooltip"}`)}
       aria-pressed={isFavorite}
-      onClick={() => void toggleFavorite(line)}
+      onClick={() => void toggleFavorite(line).catch(alertSaveFailure)}
     >
       <Star aria-hidden size={20} className={isFavorite ? "fill-warning text-warning" : ""} />
     </IconButton>

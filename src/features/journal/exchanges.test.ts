@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { computeAccountCash } from "../../core/journal/engine";
 import { transactionStore } from "../../core/journal/transactionStore";
-import { importIntoJournal } from "../../core/portfolio/entering/importingRows";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
 import { currentHoldings } from "../../testing/holdings";
+import { importIntoJournal } from "../../testing/importRows";
 import { enter, remove, startWithEmptyAccount } from "../../testing/tellApplication";
 import { buildManualTransaction, withSuccessor } from "./form/buildManualTransaction";
 import { correctable, editedEntry } from "./form/editedEntry";

@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { Card } from "../../ui/Card";
 import { Notice } from "../../ui/Notice";
@@ -70,9 +71,9 @@ function useFoldedWidgets() {
   return (id: string) => ({
     collapsed: folded?.includes(id) ?? false,
     onToggle: () => {
-      const { settings, updateSettings } = portfolioStore.getState();
+      const { settings } = portfolioStore.getState();
       const current = settings.marchesCollapsed ?? [];
-      void updateSettings({
+      void keepSettings({
         marchesCollapsed: current.includes(id)
           ? current.filter((each) => each !== id)
           : [...current, id],

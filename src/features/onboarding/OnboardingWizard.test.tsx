@@ -4,6 +4,7 @@ import { useState } from "react";
 import { MemoryRouter, useLocation } from "react-router";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { dialogStore } from "../../core/requests/dialogs";
 import { DEFAULT_SETTINGS } from "../../core/settings/normalize";
 import { OnboardingWizard, type OnboardingWizardProps } from "./OnboardingWizard";
 
@@ -107,4 +108,20 @@ test("a second click while the tour's end is saved starts the demonstration only
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   await new Promise((done) => setTimeout(done, 100));
   expect(onLaunchDemo).toHaveBeenCalledTimes(1);
+});
+
+test("can be left where nothing can be saved, which is said", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("", "QuotaExceededError");
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  openTour();
+  await userEvent.keyboard("{Escape}");
+  await waitFor(() =>
+    expect(dialogStore.getState().current?.title).toMatch(/Enregistrement impossible/),
+  );
+  const { current, _resolveConfirm } = dialogStore.getState();
+  _resolveConfirm(current?.id ?? "", true);
+  await waitFor(() => expect(screen.queryByRole("dialog")).not.toBeInTheDocument());
 });

@@ -20,7 +20,7 @@ import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { mergeClassNames } from "../../core/format/classNames";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { i18n } from "../../i18n/i18n";
 import { Badge } from "../../ui/Badge";
 import { BrandLogo } from "../../ui/BrandLogo";
@@ -85,7 +85,7 @@ function Tour(props: Omit<OnboardingWizardProps, "open">) {
   const isLast = index === steps.length - 1;
 
   const { submit: end, busy } = useSubmitOnce(async (next?: () => void, isSkipped?: boolean) => {
-    await portfolioStore.getState().updateSettings({
+    await keepSettings({
       wizardSeen: true,
       onboardingVoie: path,
       ...(isSkipped && { wizardSkipped: true }),

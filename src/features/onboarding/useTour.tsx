@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useReading } from "../../core/storage/useReading";
 import { liabilitiesStore } from "../../core/wealth/liabilitiesStore";
@@ -83,7 +84,7 @@ function TourBanner({ onStart }: { onStart: () => void }) {
       <IconButton
         label={t("synthese.hideTourBanner.aria")}
         title={t("synthese.hideTourBanner.tooltip")}
-        onClick={() => void portfolioStore.getState().updateSettings({ wizardSeen: true })}
+        onClick={() => void keepSettings({ wizardSeen: true })}
       >
         <X aria-hidden size={16} />
       </IconButton>

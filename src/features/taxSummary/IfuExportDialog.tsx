@@ -8,6 +8,7 @@ import { titulaireDisplayName } from "../../core/accounts/rules";
 import { formatDate } from "../../core/format/dates";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import { useJournal } from "../../core/portfolio/journal";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { quotedSymbols } from "../../core/portfolio/securities/marketSymbols";
 import { openConfirm } from "../../core/requests/dialogs";
@@ -277,7 +278,7 @@ function useAcknowledgement(onClose: () => void): void {
     };
     void openConfirm(fields).then((accepted) => {
       if (!isAsking) return;
-      if (accepted) void portfolioStore.getState().updateSettings({ fiscalDisclaimerAck: true });
+      if (accepted) void keepSettings({ fiscalDisclaimerAck: true });
       else onClose();
     });
     return () => {

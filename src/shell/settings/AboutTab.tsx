@@ -3,6 +3,7 @@ import { type ComponentType, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link } from "react-router";
 import { buildInfoString } from "../../core/errors/bugReport";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { useHasUnseenChanges } from "../../core/settings/whatsNew";
 import { DataSourcesCard } from "../../features/ai/settings/DataSourcesCard";
@@ -94,7 +95,7 @@ function ProductCard() {
   const [isTourOpen, setIsTourOpen] = useState(false);
   const [licenses, openLicenses] = useLateDialog(LicensesDialog);
   const replayTour = async () => {
-    await portfolioStore.getState().updateSettings({ wizardSeen: false, wizardSkipped: false });
+    await keepSettings({ wizardSeen: false, wizardSkipped: false });
     setIsTourOpen(true);
   };
   const legalPage = LEGAL_PAGES[i18n.language.startsWith("en") ? "en" : "fr"];

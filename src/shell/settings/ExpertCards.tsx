@@ -2,6 +2,7 @@ import { type KeyboardEvent, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import {
   changedExpertSettings,
@@ -22,7 +23,7 @@ function useExpertSettings(): ExpertSettings {
 }
 
 function writeExpertSettings(change: (current: ExpertSettings) => Partial<ExpertSettings>): void {
-  void portfolioStore.getState().updateSettings(({ expertSettings }) => {
+  void keepSettings(({ expertSettings }) => {
     const current = resolveExpertSettings(expertSettings);
     return { expertSettings: changedExpertSettings({ ...current, ...change(current) }) };
   });

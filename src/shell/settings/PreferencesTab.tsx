@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { mergeClassNames } from "../../core/format/classNames";
+import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { AccentColor, Settings, ThemeMode } from "../../core/settings/records";
 import { Card, CardContent, CardHeader, CardTitle } from "../../ui/Card";
@@ -47,7 +48,7 @@ const ACCENTS: Record<AccentColor, string> = {
 };
 
 function change(patch: Partial<Settings>): void {
-  void portfolioStore.getState().updateSettings(patch);
+  void keepSettings(patch);
 }
 
 /** Every choice is kept at once. */

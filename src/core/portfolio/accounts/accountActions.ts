@@ -31,6 +31,8 @@ import { hasShares } from "../lines/lines";
 import type { PortfolioState } from "../state";
 import {
   type AmountChanges,
+  cashOfToday,
+  contributionsOfToday,
   NOTHING_TYPED,
   typedAmountsOf,
   withAccount,
@@ -226,15 +228,8 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         }),
       ]),
 
-    // None is known from that day on, too. What was paid in until then is part of it.
-    setAccountLiquidites: (id, liquidites) =>
-      changeAmounts(id, { liquidites, liquiditesAsOf: dayKey(new Date()) }),
-    setAccountApportsNets: (id, apportsNets) =>
-      changeAmounts(id, {
-        apportsNets,
-        apportsNetsAsOf: dayKey(new Date()),
-        apportsAjoutes: [],
-      }),
+    setAccountLiquidites: (id, amountEur) => changeAmounts(id, cashOfToday(amountEur)),
+    setAccountApportsNets: (id, amountEur) => changeAmounts(id, contributionsOfToday(amountEur)),
 
     deleteAccount: (id, force = false) =>
       changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {

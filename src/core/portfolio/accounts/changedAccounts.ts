@@ -1,5 +1,6 @@
 import type { Account, TypedAmounts } from "../../accounts/records";
 import { envelopeOfDefaultAccount, findAccount } from "../../accounts/rules";
+import { dayKey } from "../../format/calendar";
 import type { PortfolioState } from "../state";
 
 export function withAccount(
@@ -37,6 +38,19 @@ interface DatedContributions {
   apportsNetsAsOf: string | undefined;
   apportsAjoutes?: TypedAmounts["apportsAjoutes"] | undefined;
 }
+
+/** None is known from that day on, too. */
+export const cashOfToday = (liquidites: number): DatedCash => ({
+  liquidites,
+  liquiditesAsOf: dayKey(new Date()),
+});
+
+/** What was paid in until then is part of it. */
+export const contributionsOfToday = (apportsNets: number): DatedContributions => ({
+  apportsNets,
+  apportsNetsAsOf: dayKey(new Date()),
+  apportsAjoutes: [],
+});
 
 /**
  * Other amounts of an account, each with the day on which it was true: an operation of the time before

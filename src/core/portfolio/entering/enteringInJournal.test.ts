@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
+import { importIntoJournal } from "../../../testing/importRows";
 import { position } from "../../../testing/positions";
 import { EMPTY_CASH } from "../../accounts/records";
 import { buildDefaultAccounts } from "../../accounts/rules";
@@ -16,7 +17,6 @@ import { mergeSnapshot } from "../lines/snapshotImport";
 import { portfolioStore } from "../portfolioStore";
 import type { Position } from "../records";
 import { enteringInJournal, leavingJournal } from "./enteringInJournal";
-import { importIntoJournal } from "./importingRows";
 
 vi.mock(import("../../market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),

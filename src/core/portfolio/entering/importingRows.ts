@@ -10,7 +10,7 @@ import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unrea
 import { dayOfEntry, daysTold } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";
 import { transactionStore } from "../../journal/transactionStore";
-import { changeWithAnswer } from "../../storage/changeTogether";
+import { type AnsweringChange, changingWithAnswer } from "../../storage/changeTogether";
 import type { Typed } from "../facts";
 import { linesToldByJournal, sharesBesideFiles, tradeInUnknown } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
@@ -139,15 +139,15 @@ interface BesideRows {
 
 const ALL_READ: UnreadOfFile = { rows: [], read: new Set() };
 
-/** Brings the rows of a broker's file into the journal of an account. Raises when that is gone. */
-export async function importIntoJournal(
+/** Brings the rows of a broker's file into the journal of an account, and raises when that is gone. */
+export async function importingIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
   { unread = ALL_READ, withdrawn }: BesideRows = {},
-): Promise<ImportOutcome> {
+): Promise<AnsweringChange<ImportOutcome>> {
   const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
-  return changeWithAnswer(
+  return changingWithAnswer(
     [transactionStore.document, portfolioStore.document],
     (journal, portfolio) => {
       requireAccount(portfolio.accounts, accountId);

@@ -16,10 +16,12 @@ import { toDataServiceTicker } from "../../market/symbols";
 import { marketRates } from "../../reference/currencies";
 import { isinOf, listedMark } from "../../reference/securities";
 import {
+  type AnsweringChange,
   changeTogether,
   changeWithAnswer,
   changing,
   changingAll,
+  changingWithAnswer,
   type DocumentChange,
 } from "../../storage/changeTogether";
 import { withAddedContribution, withRenamedLines } from "../accounts/contributions";
@@ -63,6 +65,18 @@ export interface PurchaseOfLine {
   onWritten?: () => void;
 }
 
+interface Taken {
+  /** Those that the journal doesn't tell. */
+  taken: Position[];
+  takenCount: number;
+}
+
+/** What belongs to a list of positions: it is written with them, or neither is. */
+interface AlongList {
+  before?: readonly DocumentChange[];
+  after?: readonly DocumentChange[];
+}
+
 export interface PositionActions {
   /** Resolves once the line's quote was asked. */
   addPosition: (line: Position, purchase?: PurchaseOfLine) => Promise<void>;
@@ -70,7 +84,7 @@ export interface PositionActions {
    * Takes in a list of positions, and answers with how many: securities whose operations the journal
    * tells keep their shares, and take a price that no market tells. Resolves once quotes and sectors were asked.
    */
-  addSnapshot: (snapshot: readonly SnapshotLine[]) => Promise<number>;
+  addSnapshot: (snapshot: readonly SnapshotLine[], along?: AlongList) => Promise<number>;
   /** The same for positions whose ISINs nobody has looked up yet. */
   bulkAddPositions: (lines: readonly Position[]) => Promise<number>;
   updatePosition: (
@@ -193,11 +207,17 @@ export function createPositionActions(
     return named?.ticker;
   }
 
-  async function addSnapshot(snapshot: readonly SnapshotLine[]): Promise<number> {
-    if (snapshot.length === 0) return 0;
+  async function addSnapshot(
+    snapshot: readonly SnapshotLine[],
+    { before = [], after = [] }: AlongList = {},
+  ): Promise<number> {
+    if (snapshot.length === 0) {
+      await changeTogether([...before, ...after]);
+      return 0;
+    }
     const lines = snapshot.map(({ line }) => line);
     const rates = await findLineRates(lines, new Set(lines.map(positionAccountId)));
-    const { taken, takenCount }: { taken: Position[]; takenCount: number } = await changeWithAnswer(
+    const adding: AnsweringChange<Taken> = changingWithAnswer(
       [portfolio, transactionStore.document],
       (state, { transactions }) => {
         for (const line of lines) requireAccount(state.accounts, positionAccountId(line));
@@ -206,6 +226,8 @@ export function createPositionActions(
         return { answer: { taken: news.map(({ line }) => line), takenCount }, changes: [changed] };
       },
     );
+    await changeTogether([...before, adding, ...after]);
+    const { taken, takenCount } = adding.answer();
     const tickers = taken.filter(({ type }) => type !== "SCPI").map(({ ticker }) => ticker);
     await fetchQuotesOf(tickers, "addSnapshot");
     await discoverTickerSectors(tickers);

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy } from "../../../testing/entries";
+import { importIntoJournal } from "../../../testing/importRows";
 import { position } from "../../../testing/positions";
 import type { Account } from "../../accounts/records";
 import type { JournalEntry } from "../../journal/records";
 import { transactionStore } from "../../journal/transactionStore";
 import { fetchListings } from "../../market/marketData";
-import { importIntoJournal } from "../entering/importingRows";
 import { currentEntries } from "../journal";
 import { portfolioStore } from "../portfolioStore";
 import type { Position } from "../records";

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { recordError } from "../../../core/errors/errorJournal";
+import { keepSettings } from "../../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Settings } from "../../../core/settings/records";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
@@ -22,7 +23,7 @@ function storedKey({ apiKeys, apiKeyAnthropic }: Settings, providerId: string): 
 }
 
 /** Raises the reason why they couldn't be kept: the dialog shows it, with what was typed. */
-async function keepSettings(change: (stored: Settings) => Partial<Settings>): Promise<void> {
+async function keepSetup(change: (stored: Settings) => Partial<Settings>): Promise<void> {
   try {
     await portfolioStore.getState().updateSettings(change);
   } catch (failure) {
@@ -43,14 +44,14 @@ export function ApiTab() {
 
   const choose = ({ id, pricing }: AiProvider) => {
     if (!storedKey(settings, id) || pricing === "local-free") setEditedId(id);
-    else void portfolioStore.getState().updateSettings({ aiProvider: id });
+    else void keepSettings({ aiProvider: id });
   };
 
   const save = async ({ apiKey, model, ollamaUrl }: ProviderSetup) => {
     const info = findProvider(editedId);
     if (!info) return;
     const isAnthropic = info.id === "anthropic";
-    await keepSettings((stored) => ({
+    await keepSetup((stored) => ({
       aiProvider: info.id,
       apiKeys: { ...stored.apiKeys, [info.id]: apiKey },
       ...(model && { apiModels: { ...stored.apiModels, [info.id]: model } }),
@@ -65,7 +66,7 @@ export function ApiTab() {
 
   const clear = async () => {
     if (!editedId) return;
-    await keepSettings((stored) => ({
+    await keepSetup((stored) => ({
       apiKeys: { ...stored.apiKeys, [editedId]: "" },
       ...(editedId === "anthropic" && { apiKeyAnthropic: "" }),
     }));

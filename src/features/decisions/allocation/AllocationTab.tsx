@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { keepSettings } from "../../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   clampConcentrationThreshold,
@@ -20,11 +21,10 @@ export function AllocationTab({ positions }: { positions: readonly ValuedPositio
     portfolioStore,
     (state) => state.settings,
   );
-  const { updateSettings } = portfolioStore.getState();
   const changeThreshold = (threshold: number) =>
-    void updateSettings({ concentrationThresholdPct: clampConcentrationThreshold(threshold) });
+    void keepSettings({ concentrationThresholdPct: clampConcentrationThreshold(threshold) });
   const changeTargets = (dimension: AllocationDimension) => (targets: AllocationTargets) =>
-    void updateSettings(({ targetAllocation: current }) => ({
+    void keepSettings(({ targetAllocation: current }) => ({
       targetAllocation: withTargets(current, dimension, targets),
     }));
   return (

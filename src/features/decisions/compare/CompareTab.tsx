@@ -3,6 +3,7 @@ import { useCallback, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
+import { keepSettings } from "../../../core/portfolio/keepSettings";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { Button } from "../../../ui/Button";
@@ -150,8 +151,7 @@ function NoPositions() {
 function useCompareColumns() {
   const chosenIds = useStore(portfolioStore, (state) => state.settings.compareColumns);
   const columns = useMemo(() => visibleColumns(chosenIds), [chosenIds]);
-  const changeColumns = (compareColumns: string[]) =>
-    void portfolioStore.getState().updateSettings({ compareColumns });
+  const changeColumns = (compareColumns: string[]) => void keepSettings({ compareColumns });
   return { columns, changeColumns };
 }
 

@@ -1,6 +1,7 @@
 import { Star } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { positionKey } from "../../../core/portfolio/lines/lines";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { shownTicker } from "../../../core/valuation/shownTicker";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Badge } from "../../../ui/Badge";
@@ -88,7 +89,7 @@ export function FavoriteStarButton({ line, isFavorite }: CompareRowProps) {
     <IconButton
       label={t(`compareTab.${isFavorite ? "favRemove" : "favAdd"}`)}
       aria-pressed={isFavorite}
-      onClick={() => void toggleFavorite(line)}
+      onClick={() => void toggleFavorite(line).catch(alertSaveFailure)}
     >
       <Star aria-hidden size={16} className={isFavorite ? "fill-warning text-warning" : ""} />
     </IconButton>

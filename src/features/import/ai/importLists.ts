@@ -2,7 +2,7 @@ import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   type AccountList,
-  keepMoney,
+  keepingMoney,
   type ListChoices,
   matchedSnapshot,
 } from "../lists/forecastList";
@@ -22,9 +22,6 @@ export async function importLists(
   const matched = resolved.flatMap(
     (list) => matchedSnapshot(list, choices.get(list.accountId)?.same, positions).snapshot,
   );
-  const count = await addSnapshot(matched);
-  for (const { accountId } of lists) {
-    await keepMoney(accountId, choices.get(accountId) ?? {});
-  }
-  return count;
+  const after = lists.map(({ accountId }) => keepingMoney(accountId, choices.get(accountId) ?? {}));
+  return addSnapshot(matched, { after });
 }

@@ -193,7 +193,7 @@ function PreviewActions({ run }: { run: BrokerImport }) {
           variant="primary"
           disabled={!run.canImport}
           aria-describedby={isBlocked ? "import-blocked" : undefined}
-          onClick={run.commitImport}
+          onClick={run.importFile}
         >
           <FileDown aria-hidden size={16} />
           {run.importCount > 0 || !run.canImport
@@ -205,24 +205,24 @@ function PreviewActions({ run }: { run: BrokerImport }) {
   );
 }
 
-function Done({ run: { preview, committed } }: { run: BrokerImport }) {
+function Done({ run: { preview, finished } }: { run: BrokerImport }) {
   const { t } = useTranslation();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
-  if (!preview || !committed) return null;
+  if (!preview || !finished) return null;
   const warnings = preview.warnings.filter(({ row }) => row !== 0).length;
-  const filled = accounts.filter(({ id }) => committed.accountIds.includes(id));
+  const filled = accounts.filter(({ id }) => finished.accountIds.includes(id));
   return (
     <div role="status" className="flex flex-col items-center gap-3 py-8 text-center">
       <CircleCheck aria-hidden size={40} className="text-gain" />
       <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
-      <p>{summaryOf(committed)}</p>
+      <p>{summaryOf(finished)}</p>
       <p className="font-medium">{filled.map(accountDisplayLabel).join(" · ")}</p>
       {warnings > 0 && (
         <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>
       )}
-      {committed.preservedCount > 0 && (
+      {finished.preservedCount > 0 && (
         <p className="text-sm text-muted">
-          {t(`${TEXTS}.done.preservedEdits`, { count: committed.preservedCount })}
+          {t(`${TEXTS}.done.preservedEdits`, { count: finished.preservedCount })}
         </p>
       )}
     </div>

@@ -1,60 +1,76 @@
-import type { Account } from "../../../core/accounts/records";
-import { requireAccount } from "../../../core/accounts/rules";
-import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
+import { withAccount, withField } from "../../../core/portfolio/accounts/changedAccounts";
+import { importingIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
-import { keepMoney, matchedSnapshot } from "../lists/forecastList";
-import type { ParseResult } from "../records";
+import type { DocumentChange } from "../../../core/storage/changeTogether";
+import { keepingMoney, matchedSnapshot } from "../lists/forecastList";
 import { findImporter } from "../registry";
 import type { AccountImport, ImportChoices } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
 
 export interface Committed {
-  /** What the account didn't have yet. */
+  /** What the accounts didn't have yet. */
   count: number;
-  kind: ParseResult["kind"];
   /** Entries that the user had corrected and that stay as they are. */
   preservedCount: number;
   /** No quote can be asked for them before their market symbol is found. */
   knownByIsin: ImportedSecurity[];
 }
 
-/** Raises when something couldn't be written: then the account is as it was. */
-export async function commitImportForAccount(
-  { accountId, kind, entries, withdrawn, unread, snapshot, broker }: AccountImport,
-  choices: ImportChoices,
+const isList = ({ kind }: AccountImport) => kind === "positions_snapshot";
+
+/**
+ * Brings a file into its accounts, with what the user enters beside it, all of it or nothing: where it
+ * raises, every account is as it was.
+ */
+export async function commitImport(
+  imports: readonly AccountImport[],
+  choicesOf: (accountId: string) => ImportChoices,
+  entering: readonly DocumentChange[] = [],
 ): Promise<Committed> {
-  const account = requireAccount(portfolioStore.getState().accounts, accountId);
-  const committed: Committed = { count: 0, kind, preservedCount: 0, knownByIsin: [] };
-  if (kind === "positions_snapshot") {
-    // An earlier version took the list for sales: the journal would go on counting them.
-    if (withdrawn.length > 0) await importIntoJournal([], accountId, choices, { withdrawn });
-    const { positions, addSnapshot } = portfolioStore.getState();
-    const matched = matchedSnapshot({ accountId, snapshot }, choices.same, positions);
-    committed.count = await addSnapshot(matched.snapshot);
-    await keepMoney(accountId, choices);
-  } else {
-    const beside = { unread, withdrawn };
-    const outcome = await importIntoJournal(entries, accountId, choices, beside);
-    committed.count = outcome.addedCount;
-    committed.preservedCount = outcome.preservedCount;
-    committed.knownByIsin = securitiesByIsin(entries);
-  }
-  await nameBroker(account, broker);
-  return committed;
+  const { positions, addSnapshot } = portfolioStore.getState();
+  const rows = await Promise.all(
+    imports.flatMap((one) => {
+      const { accountId, entries, unread, withdrawn } = one;
+      const choices = choicesOf(accountId);
+      if (!isList(one)) {
+        return importingIntoJournal(entries, accountId, choices, { unread, withdrawn });
+      }
+      // An earlier version took the list for sales: the journal would go on counting them.
+      return withdrawn.length > 0
+        ? importingIntoJournal([], accountId, choices, { withdrawn })
+        : [];
+    }),
+  );
+  const lists = imports.filter(isList);
+  const listed = lists.flatMap(
+    (list) => matchedSnapshot(list, choicesOf(list.accountId).same, positions).snapshot,
+  );
+  const money = lists.map(({ accountId }) => keepingMoney(accountId, choicesOf(accountId)));
+  const takenCount = await addSnapshot(listed, {
+    before: rows,
+    after: [...money, ...imports.map(namingBroker), ...entering],
+  });
+  const outcomes = rows.map((row) => row.answer());
+  return {
+    count: outcomes.reduce((sum, { addedCount }) => sum + addedCount, takenCount),
+    preservedCount: outcomes.reduce((sum, { preservedCount }) => sum + preservedCount, 0),
+    knownByIsin: imports.flatMap((one) => (isList(one) ? [] : securitiesByIsin(one.entries))),
+  };
 }
 
-/** The import has succeeded by now: a name that can't be kept is no reason to say otherwise. */
-async function nameBroker(
-  account: Account,
-  { brokerId, brokerDisplayName }: AccountImport["broker"],
-) {
+function namingBroker({ accountId, broker }: AccountImport): DocumentChange {
+  const { brokerId, brokerDisplayName } = broker;
   const importer = findImporter(brokerId);
-  if (account.broker || !importer || importer.isForAnyBroker) return;
-  await portfolioStore
-    .getState()
-    .setAccountBroker(account.id, brokerDisplayName)
-    .catch((error) => console.warn("[ImportBrokerDialog] auto-fill broker failed:", error));
+  return portfolioStore.changing(({ accounts }) => {
+    const isNamed = accounts.some((account) => account.id === accountId && account.broker);
+    if (isNamed || !importer || importer.isForAnyBroker) return null;
+    return {
+      accounts: withAccount(accounts, accountId, (account) =>
+        withField(account, "broker", brokerDisplayName),
+      ),
+    };
+  });
 }
 
 /** Asks the market what the new securities cost, and once more for those that it didn't know. */

@@ -1,8 +1,10 @@
 import { i18n } from "../../../i18n/i18n";
+import type { ParseResult } from "../records";
 import type { Committed } from "./commitImport";
 
 /** What an import brought, and into which accounts. */
 export interface Finished extends Committed {
+  kind: ParseResult["kind"];
   accountIds: string[];
 }
 

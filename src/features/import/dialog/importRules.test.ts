@@ -22,7 +22,7 @@ import {
 import type { ImportedTransaction, ScissionRecord } from "../records";
 import { detectImporter, runImport } from "../registry";
 import { forecastImport, importForAccount } from "./accountImport";
-import { commitImportForAccount } from "./commitImport";
+import { commitImport } from "./commitImport";
 import {
   initialDistribution,
   isDistributionComplete,
@@ -339,10 +339,10 @@ test("a failed write and a vanished account aren't told as a success", async () 
   if (!part) throw new Error("no part");
   const journal = transactionStore.getState();
   const one = importForAccount(part, account("cto", "cto"), new Map(), journal);
-  await expect(commitImportForAccount(one, choices)).rejects.toThrow("introuvable");
+  await expect(commitImport([one], () => choices)).rejects.toThrow("introuvable");
   portfolioStore.setState({ accounts });
   await transactionStore.getState().replaceAll([]);
-  const running = commitImportForAccount(one, choices);
+  const running = commitImport([one], () => choices);
   portfolioStore.setState({ accounts: [] }); // deleted once the import had begun
   await expect(running).rejects.toThrow("introuvable");
   portfolioStore.setState({ accounts });
@@ -350,6 +350,6 @@ test("a failed write and a vanished account aren't told as a success", async () 
     throw new Error("full");
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
-  await expect(commitImportForAccount(one, choices)).rejects.toThrow();
+  await expect(commitImport([one], () => choices)).rejects.toThrow();
   expect(transactionStore.getState().transactions.size).toBe(0);
 });

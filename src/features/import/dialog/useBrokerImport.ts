@@ -11,7 +11,7 @@ import { isReadable } from "../lists/forecastList";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import type { ParseResult } from "../records";
 import { type ImportChoices, importForAccount } from "./accountImport";
-import { type Committed, commitImportForAccount, quoteImported } from "./commitImport";
+import { type Committed, commitImport, quoteImported } from "./commitImport";
 import {
   amongAccounts,
   type Distribution,
@@ -61,7 +61,7 @@ export function useBrokerImport({
   const [chosenDistribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [choices, setChoices] = useState<ChoicesOfAccounts>(new Map());
-  const [committed, setCommitted] = useState<Finished | null>(null);
+  const [finished, setFinished] = useState<Finished | null>(null);
   const startRun = useLatestRun();
   const reader = useImportReader();
 
@@ -217,22 +217,17 @@ export function useBrokerImport({
       [...choices.values()].every(isReadable),
   );
 
-  async function commitImport(): Promise<void> {
+  async function importFile(): Promise<void> {
     if (!opened || !preview || !imports || !canImport) return;
     const isLatest = startRun();
     setStep("importing");
     setError(null);
-    const total: Committed = { count: 0, preservedCount: 0, kind: preview.kind, knownByIsin: [] };
+    let committed: Committed;
     try {
       // The account may know the same securities by other names.
       await portfolioStore.getState().keepMarketSymbols(symbols);
-      for (const one of imports) {
-        const part = await commitImportForAccount(one, choicesFor(choices, one.accountId));
-        total.count += part.count;
-        total.preservedCount += part.preservedCount;
-        total.knownByIsin.push(...part.knownByIsin);
-      }
-      await splits.enterChosen();
+      const choicesOf = (accountId: string) => choicesFor(choices, accountId);
+      committed = await commitImport(imports, choicesOf, await splits.enteringChosen());
     } catch (failure) {
       if (!isLatest()) return;
       setError(messageOf(failure) || i18n.t("txDialogs.importBroker.error.importFailed"));
@@ -242,12 +237,13 @@ export function useBrokerImport({
     if (opened.importer.isForAnyBroker) {
       rememberColumnMapping(opened.overview.columns, opened.mapping);
     }
-    void quoteImported(total);
+    void quoteImported(committed);
     if (!isLatest()) return; // a received file has taken the dialog's place
-    const finished = { ...total, accountIds: imports.map(({ accountId }) => accountId) };
-    setCommitted(finished);
+    const accountIds = imports.map(({ accountId }) => accountId);
+    const outcome = { ...committed, kind: preview.kind, accountIds };
+    setFinished(outcome);
     setStep("done");
-    onImported?.(finished);
+    onImported?.(outcome);
   }
 
   return {
@@ -259,7 +255,7 @@ export function useBrokerImport({
     isForeign,
     market,
     accounts,
-    committed,
+    finished,
     isDistributed,
     distribution,
     isDistributionValid,
@@ -284,7 +280,7 @@ export function useBrokerImport({
     changeMapping,
     chooseSymbol,
     designate,
-    commitImport,
+    importFile,
     setDestination: (sourceId: string, accountId: string) =>
       setDistribution((current) => new Map(current).set(sourceId, accountId)),
     chooseAnother: () => {

@@ -6,7 +6,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { MarketSymbols } from "../../../core/reference/securities";
-import { changeTogether } from "../../../core/storage/changeTogether";
+import type { DocumentChange } from "../../../core/storage/changeTogether";
 import { buildManualTransaction } from "../../journal/form/buildManualTransaction";
 import { emptyManualTxForm } from "../../journal/form/manualTxForm";
 import { proposedFor } from "../../journal/questions/proposedFor";
@@ -18,8 +18,8 @@ export interface SplitsToAdd {
   missing: readonly Question[];
   isChosen: (split: Question) => boolean;
   choose: (split: Question, isChosen: boolean) => void;
-  /** Adds the chosen ones to the journal, which has the file by then. */
-  enterChosen: () => Promise<void>;
+  /** Adds the chosen ones to the journal, as a part of the import. */
+  enteringChosen: () => Promise<DocumentChange[]>;
 }
 
 /** Splits that neither the file nor the journal tells, and that the user may add with the file. */
@@ -48,14 +48,14 @@ export function useSplitsToAdd(
       setChosen(
         (current) => new Set([...current].filter((one) => one !== id).concat(isChosen ? id : [])),
       ),
-    async enterChosen() {
+    async enteringChosen() {
       const entered = missing
         .filter(({ id }) => chosen.has(id))
         .map((split) => {
           const form = { ...emptyManualTxForm(), ...proposedFor(split) };
           return { ...buildManualTransaction(form), answers: split.id };
         });
-      if (entered.length > 0) await changeTogether(await enteringInJournal(entered));
+      return enteringInJournal(entered);
     },
   };
 }

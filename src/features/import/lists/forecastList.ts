@@ -11,11 +11,17 @@ import { parseAmount } from "../../../core/format/parseAmount";
 import { dayOfEntry } from "../../../core/journal/reading/told";
 import type { JournalEntry } from "../../../core/journal/records";
 import { isRounding } from "../../../core/journal/sharesBefore";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import {
+  type AccountAmounts,
+  cashOfToday,
+  contributionsOfToday,
+  withAmounts,
+} from "../../../core/portfolio/accounts/changedAccounts";
 import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import type { Facts, Holdings } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
-import { currentFacts } from "../../../core/portfolio/journal";
 import { toldWithList, withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
 import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
@@ -35,6 +41,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { eurRateOf } from "../../../core/reference/currencies";
 import { findSecurity } from "../../../core/reference/securities";
+import { changingAll, type DocumentChange } from "../../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 
 /** What is held in one account, as a broker or an insurer lists it. */
@@ -269,22 +276,26 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   };
 }
 
-/** After the import: they hold what it has brought. */
-export async function keepMoney(accountId: string, { paidIn = "", cash = "" }: ListChoices) {
-  const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
-  const cashEur = parseAmount(cash);
-  if (cashEur !== null) await setAccountLiquidites(accountId, cashEur);
-  const paidInEur = parseAmount(paidIn);
-  if (paidInEur === null) return;
-  const { accounts } = portfolioStore.getState();
-  const typed = findAccount(accounts, accountId);
-  const shown = findAccount(
-    deriveAccountsFromJournal(holdingsIf(currentFacts(), accountId)),
-    accountId,
-  );
-  // Else typing one of them would say that there was no cash on that day.
-  if (typed && shown && !hasKnownCash(typed)) {
-    await setAccountLiquidites(accountId, shown.liquidites);
-  }
-  await setAccountApportsNets(accountId, paidInEur);
+/** Comes after the list in the same change: the amounts hold what that has brought. */
+export function keepingMoney(
+  accountId: string,
+  { paidIn = "", cash = "" }: ListChoices,
+): DocumentChange {
+  const [cashEur, paidInEur] = [parseAmount(cash), parseAmount(paidIn)];
+  return changingAll([portfolioStore.document, transactionStore.document], (state, told) => {
+    if (cashEur === null && paidInEur === null) return [];
+    const withCash = (amountEur: number) => withAmounts(state, accountId, cashOfToday(amountEur));
+    let amounts: AccountAmounts = cashEur === null ? state : withCash(cashEur);
+    if (paidInEur !== null) {
+      const { transactions, deleted } = told;
+      const holdings = holdingsIf({ ...state, ...amounts, transactions, deleted }, accountId);
+      const typed = findAccount(amounts.accounts, accountId);
+      const shown = findAccount(deriveAccountsFromJournal(holdings), accountId);
+      // Else typing one of them would say that there was no cash on that day.
+      if (typed && shown && !hasKnownCash(typed)) amounts = withCash(shown.liquidites);
+      amounts = withAmounts(amounts, accountId, contributionsOfToday(paidInEur));
+    }
+    const { accounts, liquidites, apportsNets } = amounts;
+    return [{ accounts, liquidites, apportsNets }];
+  });
 }

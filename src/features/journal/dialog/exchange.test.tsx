@@ -2,9 +2,9 @@ import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import type { JournalEntry } from "../../../core/journal/records";
-import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 import { currentHoldings } from "../../../testing/holdings";
+import { importIntoJournal } from "../../../testing/importRows";
 import { startWithEmptyAccount } from "../../../testing/tellApplication";
 import { AddTransactionDialog } from "./AddTransactionDialog";
 

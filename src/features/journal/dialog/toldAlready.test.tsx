@@ -1,8 +1,8 @@
 import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
-import { importIntoJournal } from "../../../core/portfolio/entering/importingRows";
 import { buy } from "../../../testing/entries";
+import { importIntoJournal } from "../../../testing/importRows";
 import { startWithEmptyAccount } from "../../../testing/tellApplication";
 import { AddTransactionDialog } from "./AddTransactionDialog";
 

@@ -6,6 +6,7 @@ import { entriesOf } from "../../../core/journal/engine";
 import { useFundamentals } from "../../../core/market/fundamentals";
 import { openPositionsOfActiveAccounts } from "../../../core/portfolio/accounts/derivedAccounts";
 import { useJournal } from "../../../core/portfolio/journal";
+import { keepSettings } from "../../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   useScopedAccounts,
@@ -84,7 +85,7 @@ export function useProjection() {
 
   function choosePerimeter(next: PerimeterOverrides): void {
     setChosenPerimeter(next);
-    void portfolioStore.getState().updateSettings({ projectionPerimetre: { ...next } });
+    void keepSettings({ projectionPerimetre: { ...next } });
   }
 
   const capital = state.capitalOverride ?? capitalOfPerimeter;

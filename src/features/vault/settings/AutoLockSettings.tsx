@@ -1,8 +1,8 @@
 import { Clock } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
+import { keepSettings } from "../../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { VAULT_AUTO_LOCK_CHOICES } from "../../../core/settings/normalize";
 import type { Settings } from "../../../core/settings/records";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -13,8 +13,7 @@ export function AutoLockSettings() {
   const { t } = useTranslation();
   const minutes = useStore(portfolioStore, (state) => state.settings.vaultAutoLockMinutes);
   const locksWhenHidden = useStore(portfolioStore, (state) => state.settings.vaultLockOnBackground);
-  const change = (patch: Partial<Settings>) =>
-    portfolioStore.getState().updateSettings(patch).catch(alertSaveFailure);
+  const change = (patch: Partial<Settings>) => keepSettings(patch);
 
   return (
     <section className="flex gap-3 border-t border-border pt-4">

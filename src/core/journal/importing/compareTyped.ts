@@ -154,7 +154,8 @@ function findPaymentsOf(
 
 /**
  * `rows` are those that may tell what was typed; all that brokers told says how it was paid for. What
- * was typed in the place of a row that the user had deleted tells no other.
+ * was typed in the place of a row that the user had deleted tells no other. `saidSame` are the ids of those
+ * of which he says that they are what a row alike tells.
  */
 export function compareAll(
   byHand: readonly ToldEntry[],
@@ -162,6 +163,7 @@ export function compareAll(
   ofBroker: readonly ToldEntry[],
   isSame: IsSameSecurity,
   deleted: ReadonlySet<ToldEntry> = new Set(),
+  saidSame: readonly string[] = [],
 ): TypedOverlap {
   const parts = byHand.flatMap(partsOf);
   const typedEntries = parts.filter(isCompared);
@@ -172,14 +174,17 @@ export function compareAll(
 
   const settled = new Set<ToldEntry>();
   const twice: TypedTwice[] = [];
-  const matches = likenesses.filter(({ isMatch }) => isMatch).sort((a, b) => a.doubt - b.doubt);
-  for (const { typed, row } of matches) {
-    if (settled.has(typed) || settled.has(row)) continue;
-    settled.add(typed).add(row);
-    if (!deleted.has(row)) twice.push({ typed, row });
-  }
+  const settle = (matches: readonly Likeness[]) => {
+    for (const { typed, row } of matches.toSorted((a, b) => a.doubt - b.doubt)) {
+      if (settled.has(typed) || settled.has(row)) continue;
+      settled.add(typed).add(row);
+      if (!deleted.has(row)) twice.push({ typed, row });
+    }
+  };
+  settle(likenesses.filter(({ isMatch }) => isMatch));
   const all = { byHand: parts, rows: [...deleted, ...rows], ofBroker, isSame, settled, twice };
   twice.push(...findOtherForms(all).filter(({ row }) => !deleted.has(row)));
+  settle(likenesses.filter(({ typed, row }) => saidSame.includes(typed.id) && !deleted.has(row)));
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
   const unmatched = typedEntries.filter((typed) => !settled.has(typed));
   const deposits = findPaymentsOf(twice, unmatched, ofBroker);

@@ -196,6 +196,19 @@ test.each<{
   expect(again.merged).toEqual(merged);
 });
 
+test("a purchase typed two days late counts once when the user says that it is the same", () => {
+  const typed = [buy(10, 500, typedOn(THU)), cash("CASH_DEPOSIT", 500, payment(THU))];
+  const journal = journalOf(typed);
+  const file = [buy(10, 500, rowOf(TUE)), paidIn(2000, MON)];
+  const saidSame = typed.slice(0, 1).map(({ id }) => id);
+  const overlap = findTypedOverlap(journal, file, {}, new Map(), saidSame);
+  expect(overlap).toMatchObject({ twice: [{}], deposits: [{}], alike: [] });
+  const decision = { ...overlap, choice: "typed" as const };
+  const { merged } = mergeImportedTransactions(journal, file, { decision });
+  expect(sharesIn(merged)).toBe(10);
+  expect(importInto(merged, file).merged).toEqual(merged);
+});
+
 test.each<{ choice: TypedChoice; amountEur: number }>([
   { choice: "typed", amountEur: -500 },
   { choice: "broker", amountEur: -503.9 },

@@ -19,6 +19,10 @@ export const isCashMovement = (entry: JournalEntry): entry is CashEntry =>
   entry.type === "INTEREST" ||
   entry.type === "FEE";
 
+/** Booked in another currency than EUR: the account keeps some of it. */
+export const isForeignCash = (entry: JournalEntry): entry is CashEntry =>
+  isCashMovement(entry) && (entry.deviseInstrument ?? "EUR") !== "EUR";
+
 export const isDividend = (entry: JournalEntry): entry is DividendEntry =>
   entry.type === "DIVIDEND" || entry.type === "DIVIDEND_DRIP";
 

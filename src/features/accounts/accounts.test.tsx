@@ -77,6 +77,18 @@ async function confirm(user: ReturnType<typeof userEvent.setup>, title: RegExp, 
   await user.click(within(await dialog(title)).getByRole("button", { name: label }));
 }
 
+test.each([
+  ["CHF", true],
+  ["EUR", false],
+])("cash paid in as %s tells at which rate it counts: %s", async (deviseInstrument, isTold) => {
+  portfolioStore.setState({ accounts: [account("swiss", "cto")] });
+  const paid = cash("CASH_DEPOSIT", 1060, { accountId: "swiss", deviseInstrument });
+  await transactionStore.getState().addTransaction(paid);
+  open("/comptes/swiss");
+  await heading("swiss");
+  expect(screen.queryAllByText(/Les devises y comptent/)).toHaveLength(isTold ? 1 : 0);
+});
+
 describe("the accounts page", () => {
   test("an account is deleted with all that it holds, after a question that counts it", async () => {
     portfolioStore.setState({

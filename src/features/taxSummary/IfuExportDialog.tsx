@@ -111,14 +111,14 @@ function OpenDialog(props: OpenDialogProps) {
   const exports = useTaxExports(entries, accounts, options);
 
   const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
-  const { cryptoLeftOut } = summary;
+  const { cryptoLeftOut, interestLeftOut } = summary;
   const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
   const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
   const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
   const account = accounts.find(({ id }) => id === scope);
   const isExplained =
     (account && hasTaxedWithdrawal) ||
-    cryptoLeftOut.length + summary.partlyKnown.length > 0 ||
+    cryptoLeftOut.length + interestLeftOut.length + summary.partlyKnown.length > 0 ||
     hasOpenQuestion;
   const isHousehold = titulaires.length >= 2;
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
@@ -250,6 +250,14 @@ function OpenDialog(props: OpenDialogProps) {
             title={t("ifuExport.cryptoTitle", { year, names: cryptoLeftOut.join(", ") })}
           >
             <p className="text-sm">{t("ifuExport.cryptoBody")}</p>
+          </Notice>
+        )}
+        {interestLeftOut.length > 0 && (
+          <Notice
+            tone="warning"
+            title={t("ifuExport.interestTitle", { year, names: interestLeftOut.join(", ") })}
+          >
+            <p className="text-sm">{t("ifuExport.interestBody")}</p>
           </Notice>
         )}
         {hasData ? (

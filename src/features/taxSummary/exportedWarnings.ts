@@ -35,6 +35,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   const { problematicSplits: splits, oversoldSales: oversold, year, nameOf } = summary;
   const { entriesWithoutRate: unconverted, taxedWithdrawals: envelopes } = summary;
   const { salesWithoutCost: withoutCost, entriesAtTypedRate: typed, cryptoLeftOut } = summary;
+  const { interestLeftOut: interest } = summary;
   const questions = summary.questions.filter(({ isDismissed }) => !isDismissed);
   const warnings: string[][] = [];
   if (questions.length > 0) {
@@ -136,6 +137,12 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
     warnings.push([
       `[!] À DÉCLARER À PART — crypto-actifs de ${year} : ${someOf(cryptoLeftOut, named, String)}.`,
       "Ces cases ne les comprennent pas : leurs ventes se déclarent sur le formulaire 2086.",
+    ]);
+  }
+  if (interest.length > 0) {
+    warnings.push([
+      `[!] À DÉCLARER EN PLUS — intérêts reçus en ${year} sur : ${interest.join(", ")}.`,
+      "Ces cases ne les comprennent pas : leur montant avant impôt se déclare en case 2TR.",
     ]);
   }
   if (envelopes.length > 0) {

@@ -159,6 +159,26 @@ describe("what a broker's file leaves open of a dividend's tax", () => {
     );
   });
 
+  it("is known where a French company's ISIN and the rates leave one answer", () => {
+    const paid = (grossEur: number, taxEur: number, isin = "FR0000120271") =>
+      dividend(grossEur - taxEur, {
+        ...on("2025-05-15"),
+        source: "broker_import",
+        isin,
+        withholdingTaxEur: taxEur,
+        untoldTax: "kind",
+      });
+    const read = (...entries: JournalEntry[]) => {
+      const summary = taxSummary(entries, accounts, { year: 2025 });
+      return [summary.totalAdvancedIncomeTaxEur, summary.dividendsOfMixedTax.length];
+    };
+    expect(read(paid(14.8, 4.44))).toEqual([1.89, 0]);
+    expect(read(paid(14.8, 2.55))).toEqual([0, 0]); // without the income tax in advance
+    expect(read(paid(14.8, 4.44), paid(-14.8, -4.44))).toEqual([0, 0]);
+    expect(read(paid(14.8, 3.7))).toEqual([0, 1]);
+    expect(read(paid(14.8, 4.44, "NL0000226223"))).toEqual([0, 1]);
+  });
+
   it("is asked for where only the net amount is known, until the user has typed it", () => {
     const net = dividend(70, { ...on("2025-05-15"), untoldTax: "amount" });
     const typed = editedEntry(net, { ...transactionToFormState(net), withholdingTaxEur: "30" });
@@ -274,6 +294,21 @@ it("leaves crypto-assets to their own form, wherever they are held, and names th
   expect(taxSummary(entries, held, { year: 2025 }).cryptoLeftOut).toEqual(["Cardano"]);
   const { csv } = taxSummaryDetailCsv(entries, held, { year: 2025 });
   expect(csv).toContain("crypto-actifs de 2025 : Cardano.");
+});
+
+it("names the securities accounts whose interest no box counts", () => {
+  const held = [account("cto", "cto"), account("pea", "pea"), account("margin", "cto")];
+  const interest = (accountId: string, amountEur: number, year = 2024) =>
+    cash("INTEREST", amountEur, { accountId, date: `${year}-06-30` });
+  const entries = [
+    interest("cto", 3.72),
+    interest("cto", 4.1),
+    interest("pea", 5),
+    interest("margin", -8), // charged
+    interest("margin", 2, 2025),
+  ];
+  expect(taxSummary(entries, held, { year: 2024 }).interestLeftOut).toEqual(["cto"]);
+  expect(taxSummary(entries, held, { year: 2025 }).interestLeftOut).toEqual(["margin"]);
 });
 
 it("takes a sale at its cost for a gain of nothing", () => {

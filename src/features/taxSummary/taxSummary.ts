@@ -109,6 +109,8 @@ export interface TaxSummary {
   taxedWithdrawals: Account[];
   /** Crypto-assets that the year brought money for, by name: wherever they are held, their forms are others. */
   cryptoLeftOut: string[];
+  /** The accounts that received interest, by their labels: no box here counts it. */
+  interestLeftOut: string[];
   totalRealizedGainEur: number;
   totalProceedsEur: number;
   totalProceedsGrossEur: number;
@@ -243,6 +245,14 @@ export function taxSummary(
       accounts,
     ),
     cryptoLeftOut: namesOfPaying(owned.filter(isOfYear).filter(isCrypto)),
+    interestLeftOut: [
+      ...new Set(
+        declared
+          .filter((entry) => entry.type === "INTEREST" && entry.amountEur > 0)
+          .filter(isOfYear)
+          .map((entry) => accountLabel(accounts, entry.accountId)),
+      ),
+    ],
     totalRealizedGainEur: sum(sales, (sale) => sale.gainEur),
     totalProceedsEur: sum(sales, (sale) => sale.proceedsEur),
     totalProceedsGrossEur: sum(sales, (sale) => sale.proceedsGrossEur),
@@ -368,14 +378,35 @@ export function accountLabel(accounts: readonly Account[], accountId: string): s
   return accounts.find(({ id }) => id === accountId)?.label ?? accountId;
 }
 
-/** Typed before the form told taxes apart, or knew the rates of that year: it is read as it would be today. */
+/**
+ * Typed before the form told taxes apart, or knew the rates of that year: it is read as it would be today.
+ * Of what a broker's file tells in one sum, that is sure where the company's ISIN rules out a foreign tax
+ * and the sum is that of the French levies.
+ */
 function withTaxesTold(entry: DividendEntry, security: SecurityName): DividendEntry {
-  const { source, date, amountEur, withholdingTaxEur: heldEur = 0, untoldTax } = entry;
-  if (source !== "manual" || untoldTax !== "kind") return entry;
+  const { source, date, amountEur, withholdingTaxEur = 0, untoldTax } = entry;
+  if (untoldTax !== "kind") return entry;
   const { untoldTax: _, withholdingTaxEur: __, ...told } = entry;
-  const grossEur = amountEur + heldEur;
-  const taxes = splitHeldBack({ day: date, security, heldEur, grossEur });
-  return taxes.untoldTax ? entry : { ...told, ...taxes };
+  const grossEur = amountEur + withholdingTaxEur;
+  const taxesOf = (heldEur: number, ofEur: number) =>
+    splitHeldBack({ day: date, security, heldEur, grossEur: ofEur });
+  if (source === "manual") {
+    const taxes = taxesOf(withholdingTaxEur, grossEur);
+    return taxes.untoldTax ? entry : { ...told, ...taxes };
+  }
+  if (!isinOf(security)) return entry;
+  // What a broker takes back is split as it was when it was paid.
+  const sign = Math.sign(grossEur);
+  const { socialTaxEur, advancedIncomeTaxEur = 0 } = taxesOf(
+    sign * withholdingTaxEur,
+    sign * grossEur,
+  );
+  if (!socialTaxEur) return entry;
+  return {
+    ...told,
+    socialTaxEur: sign * socialTaxEur,
+    advancedIncomeTaxEur: sign * advancedIncomeTaxEur,
+  };
 }
 
 function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {

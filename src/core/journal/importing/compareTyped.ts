@@ -3,6 +3,7 @@ import { cashEffectEur } from "../engine";
 import {
   isCashMovement,
   isDividend,
+  isForeignCash,
   isMerger,
   isSecurityEntry,
   isSplit,
@@ -11,8 +12,8 @@ import {
 import { compareInstants } from "../order";
 import { mayBeOneSplit } from "../reading/repeatedSplits";
 import type { ToldEntry } from "../records";
-import type { IsSameSecurity } from "./importedRows";
-import { DAYS_APART, findOtherForms, isSameMoney, isSameNumber } from "./otherForms";
+import { type IsSameSecurity, isSameMoney } from "./importedRows";
+import { DAYS_APART, findOtherForms, isSameNumber } from "./otherForms";
 import type { TypedDecision, TypedTwice } from "./typedDecision";
 import { leftOf, partsOf } from "./typedParts";
 
@@ -56,8 +57,13 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     const isOneWay = Math.sign(typed.quantity ?? -1) === Math.sign(row.quantity ?? -1);
     return isOneWay && (!typed.quantity || !row.quantity || typed.quantity === row.quantity);
   }
-  return centsOf(typed) === centsOf(row);
+  return isForeignCash(row)
+    ? isSameMoney(cashEffectEur(typed), cashEffectEur(row))
+    : centsOf(typed) === centsOf(row);
 }
+
+/** Whoever types a foreign payment in euros takes a rate of his own, which lies no further from the market's. */
+const LARGEST_RATE_GAP = 0.05;
 
 /** A savings plan buys for a round sum, some days after it was paid: no two purchases are of so many shares. */
 const isOfSavings = (row: ToldEntry) => isTrade(row) && !Number.isInteger(row.quantity);
@@ -89,9 +95,12 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   const isSplitTwice = isSplit(typed) && isSplit(row) && mayBeOneSplit(typed, row);
   if (isSplitTwice && !isSameDay && sameness === "certain") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
-  if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount)) return undefined;
   const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
+  const mayBeAnotherRate = isForeignCash(row) && 2 * gap <= LARGEST_RATE_GAP;
+  if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount && !mayBeAnotherRate)) {
+    return undefined;
+  }
   const isBookingDay = dayOf(row.date) === dayOf(typed.date);
   const apart = Math.abs(dayOf(row.date) - dayOf(typed.date));
   const doubt = (isBookingDay ? 0 : 1 + apart) + gap;
@@ -145,7 +154,8 @@ function findPaymentsOf(
 
 /**
  * `rows` are those that may tell what was typed; all that brokers told says how it was paid for. What
- * was typed in the place of a row that the user had deleted tells no other.
+ * was typed in the place of a row that the user had deleted tells no other. `saidSame` are the ids of those
+ * of which he says that they are what a row alike tells.
  */
 export function compareAll(
   byHand: readonly ToldEntry[],
@@ -153,6 +163,7 @@ export function compareAll(
   ofBroker: readonly ToldEntry[],
   isSame: IsSameSecurity,
   deleted: ReadonlySet<ToldEntry> = new Set(),
+  saidSame: readonly string[] = [],
 ): TypedOverlap {
   const parts = byHand.flatMap(partsOf);
   const typedEntries = parts.filter(isCompared);
@@ -163,14 +174,17 @@ export function compareAll(
 
   const settled = new Set<ToldEntry>();
   const twice: TypedTwice[] = [];
-  const matches = likenesses.filter(({ isMatch }) => isMatch).sort((a, b) => a.doubt - b.doubt);
-  for (const { typed, row } of matches) {
-    if (settled.has(typed) || settled.has(row)) continue;
-    settled.add(typed).add(row);
-    if (!deleted.has(row)) twice.push({ typed, row });
-  }
+  const settle = (matches: readonly Likeness[]) => {
+    for (const { typed, row } of matches.toSorted((a, b) => a.doubt - b.doubt)) {
+      if (settled.has(typed) || settled.has(row)) continue;
+      settled.add(typed).add(row);
+      if (!deleted.has(row)) twice.push({ typed, row });
+    }
+  };
+  settle(likenesses.filter(({ isMatch }) => isMatch));
   const all = { byHand: parts, rows: [...deleted, ...rows], ofBroker, isSame, settled, twice };
   twice.push(...findOtherForms(all).filter(({ row }) => !deleted.has(row)));
+  settle(likenesses.filter(({ typed, row }) => saidSame.includes(typed.id) && !deleted.has(row)));
   twice.sort((a, b) => compareInstants(b.typed.date, a.typed.date));
   const unmatched = typedEntries.filter((typed) => !settled.has(typed));
   const deposits = findPaymentsOf(twice, unmatched, ofBroker);

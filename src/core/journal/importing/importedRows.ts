@@ -116,3 +116,9 @@ export class RowIndex {
     return family === undefined ? undefined : `${family}:${centsOf(entry)}`;
   }
 }
+
+const MONEY_TOLERANCE = 0.01;
+
+/** Who types an amount may round it, or take another exchange rate. */
+export const isSameMoney = (one: number, other: number) =>
+  Math.abs(one - other) <= MONEY_TOLERANCE * Math.max(Math.abs(one), Math.abs(other));

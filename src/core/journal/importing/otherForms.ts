@@ -9,7 +9,7 @@ import type { ToldSecurity } from "../reading/securityNames";
 import { dayOfEntry, daysApart } from "../reading/told";
 import type { CorrectionEntry, ToldEntry } from "../records";
 import { isRounding, sharesAfter } from "../sharesBefore";
-import type { IsSameSecurity } from "./importedRows";
+import { type IsSameSecurity, isSameMoney } from "./importedRows";
 import type { TypedTwice } from "./typedDecision";
 
 /*
@@ -21,7 +21,6 @@ import type { TypedTwice } from "./typedDecision";
 export const DAYS_APART = 5;
 /** Brokers take their time to book what happens without an order. */
 const DAYS_OF_ACTIONS = 14;
-const MONEY_TOLERANCE = 0.01;
 
 interface Moved {
   /** Less than none went. Nothing where all went, however many there were. */
@@ -41,9 +40,6 @@ function movedBy(entry: ToldSecurity): Moved | undefined {
   if (!isCorrection(entry) || isCounterEntry(entry)) return undefined;
   return { quantity: (entry as CorrectionEntry).quantity ?? 0, amountEur };
 }
-
-export const isSameMoney = (one: number, other: number) =>
-  Math.abs(one - other) <= MONEY_TOLERANCE * Math.max(Math.abs(one), Math.abs(other));
 
 /** Who types a number of shares may round it, and so do some brokers. */
 export const isSameNumber = (typed: number, told: number) =>

@@ -1,7 +1,7 @@
-import { roundCents } from "../../format/numbers";
 import { hasKnownSize, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { dayOfEntry } from "../reading/told";
-import type { JournalEntry, RowFields, ToldEntry } from "../records";
+import type { DividendEntry, JournalEntry, RowFields, ToldEntry } from "../records";
+import { isSameMoney } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
 
 /** An operation that the user typed, and the row of a broker's file that tells it too. */
@@ -80,16 +80,25 @@ function named(row: ToldEntry, typed: ToldEntry): ToldEntry {
   return isRenamed ? { ...both, asRead: { ...row.asRead, ticker: row.ticker } } : both;
 }
 
+/** Before a tax that is all of one kind. */
+const grossOf = ({ amountEur, withholdingTaxEur = 0 }: DividendEntry) =>
+  amountEur + withholdingTaxEur;
+
+/** The user knows what was withheld, and the broker that it was foreign tax alone. */
+const isForeignTaxAlone = (row: DividendEntry, typed: DividendEntry) =>
+  typed.untoldTax === "kind" &&
+  TAXES.every((tax) => (row[tax] !== undefined) === (tax === "withholdingTaxEur")) &&
+  isSameMoney(grossOf(row), grossOf(typed));
+
 function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
   if (isSplit(row) || isMerger(row)) return OF_THE_BROKERS_ACTION;
   // He may have rounded it: a share of which a part were left would never be sold.
   if (isTrade(row)) return [...OF_THE_BROKER, "quantity"];
+  if (!isDividend(row) || !isDividend(typed)) return OF_THE_BROKER;
   const isNetAlone =
-    isDividend(row) &&
-    isDividend(typed) &&
-    TAXES.every((tax) => typed[tax] === undefined) &&
-    roundCents(row.amountEur) === roundCents(typed.amountEur);
-  return isNetAlone ? [...OF_THE_BROKER, ...TAXES] : OF_THE_BROKER;
+    TAXES.every((tax) => typed[tax] === undefined) && isSameMoney(row.amountEur, typed.amountEur);
+  if (isNetAlone) return [...OF_THE_BROKER, ...TAXES];
+  return isForeignTaxAlone(row, typed) ? [...OF_THE_BROKER, "untoldTax"] : OF_THE_BROKER;
 }
 
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
@@ -97,9 +106,15 @@ function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
   const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
   const { amountEur: _, ...withoutMoney } = typed as JournalEntry & RowFields;
-  const told = isMerger(row) ? withoutMoney : typed;
+  const told = Object.entries(isMerger(row) ? withoutMoney : typed).filter(
+    ([field]) => field !== "untoldTax" || !own.includes(field),
+  );
   const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
-  return { ...told, ...Object.fromEntries(ofTheBroker), userEdited: true, asRead } as ToldEntry;
+  return {
+    ...Object.fromEntries([...told, ...ofTheBroker]),
+    userEdited: true,
+    asRead,
+  } as ToldEntry;
 }
 
 /**

@@ -196,6 +196,19 @@ test.each<{
   expect(again.merged).toEqual(merged);
 });
 
+test("a purchase typed two days late counts once when the user says that it is the same", () => {
+  const typed = [buy(10, 500, typedOn(THU)), cash("CASH_DEPOSIT", 500, payment(THU))];
+  const journal = journalOf(typed);
+  const file = [buy(10, 500, rowOf(TUE)), paidIn(2000, MON)];
+  const saidSame = typed.slice(0, 1).map(({ id }) => id);
+  const overlap = findTypedOverlap(journal, file, {}, new Map(), saidSame);
+  expect(overlap).toMatchObject({ twice: [{}], deposits: [{}], alike: [] });
+  const decision = { ...overlap, choice: "typed" as const };
+  const { merged } = mergeImportedTransactions(journal, file, { decision });
+  expect(sharesIn(merged)).toBe(10);
+  expect(importInto(merged, file).merged).toEqual(merged);
+});
+
 test.each<{ choice: TypedChoice; amountEur: number }>([
   { choice: "typed", amountEur: -500 },
   { choice: "broker", amountEur: -503.9 },
@@ -291,3 +304,32 @@ test("a dividend typed gross is told, one typed net counts once", () => {
   const { overlap } = importInto(typed, [dividend(7, rowOf(MON)), dividend(8.5, rowOf(THU))]);
   expect([overlap.twice.length, overlap.alike.length]).toEqual([1, 1]);
 });
+
+test.each([
+  { typedEur: 21_200, twice: 1, alike: 0 },
+  { typedEur: 20_700, twice: 0, alike: 1 },
+  { typedEur: 15_000, twice: 0, alike: 0 },
+])("a payment of 20,000 francs, typed as $typedEur euros", ({ typedEur, twice, alike }) => {
+  const typed = [cash("CASH_DEPOSIT", typedEur, payment(TUE))];
+  const inFrancs = { ...paidIn(21_238, TUE), deviseInstrument: "CHF", fxRate: 1.0619 };
+  const { overlap } = importInto(journalOf(typed), [inFrancs]);
+  expect([overlap.twice.length, overlap.alike.length]).toEqual([twice, alike]);
+});
+
+test.each([
+  { name: "as it came in", taxes: {}, heldEur: 46.14 },
+  {
+    name: "with a tax of unknown kind",
+    taxes: { withholdingTaxEur: 46.8, untoldTax: "kind" },
+    heldEur: 46.8,
+  },
+] as const)(
+  "a dividend typed $name has the kind of tax that the broker tells",
+  ({ taxes, heldEur }) => {
+    const typed = [dividend(85.3, { ...typedOn(TUE), ...taxes })];
+    const row = dividend(85.97, { ...rowOf(TUE), withholdingTaxEur: 46.14 });
+    const [entry] = importInto(journalOf(typed), [row]).merged.values();
+    expect(entry).toMatchObject({ amountEur: 85.3, withholdingTaxEur: heldEur });
+    expect(entry).not.toHaveProperty("untoldTax");
+  },
+);

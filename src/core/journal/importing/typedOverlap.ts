@@ -26,6 +26,7 @@ export function findTypedOverlap(
   incoming: readonly ImportedRow[],
   marketSymbols: MarketSymbols = {},
   deleted: Journal = new Map(),
+  saidSame: readonly string[] = [],
 ): TypedOverlap {
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
@@ -42,7 +43,7 @@ export function findTypedOverlap(
   const ofBroker = [...known.filter((one) => isImported(one) && !replaced.has(one)), ...rows];
   const gone = new Set(deleted.values());
   const isSame = sameSecurities([...known, ...gone, ...incoming], marketSymbols);
-  return compareAll(byHand, rows, ofBroker, isSame, gone);
+  return compareAll(byHand, rows, ofBroker, isSame, gone, saidSame);
 }
 
 /** The journal with what names are known by. */

@@ -30,6 +30,8 @@ export type FiguresChoice = "included" | "sameDayOnTop" | "fileAlone";
 export interface CountingChoices {
   typed: TypedChoice;
   figures: FiguresChoice;
+  /** Typed entries that are what a row tells otherwise: their ids. */
+  saidSame?: readonly string[];
 }
 
 /** The whole journal, with the rows in it. */
@@ -64,7 +66,7 @@ export function withImportedRows(
     const onTopOf = dayOfEntry(row);
     return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
   });
-  const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted);
+  const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted, choices.saidSame);
   const decision = { ...overlap, choice: choices.typed };
   const { merged, formerRows, preservedIds, news, ...counts } = mergeImportedTransactions(
     transactions,

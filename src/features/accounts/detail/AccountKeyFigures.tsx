@@ -10,11 +10,12 @@ import {
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
 import { formatPercent, roundCents, withSign } from "../../../core/format/numbers";
+import { isForeignCash } from "../../../core/journal/families";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
 import { useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
-import { useJournalCount } from "../../../core/valuation/useAccountContents";
+import { useJournalCount, useJournalOf } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { FitTogether } from "../../../ui/AutoFitText";
 import { KpiCard } from "../../../ui/KpiCard";
@@ -96,6 +97,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const journalCount = useJournalCount(account.id);
+  const hasForeignCash = useJournalOf(account.id).some(isForeignCash);
   const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
   const { gainGlobal } = stats;
   const isPaidInKnown = hasKnownContributions(account);
@@ -113,7 +115,11 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
         formatValue={(value) => format(value)}
         hint={t("accountDetail.stats.cashHint")}
         suffix="€"
-        lockedReason={lockedReason()}
+        lockedReason={
+          hasForeignCash
+            ? `${lockedReason()} ${t("accountDetail.cashLock.foreign")}`
+            : lockedReason()
+        }
         onSave={(amount) => setAccountLiquidites(account.id, amount)}
       />
       <EditableStatCard

@@ -96,6 +96,8 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
         overlap={overlap}
         choice={choices.typed}
         onChoose={(typed) => onChange({ typed })}
+        saidSame={choices.saidSame ?? []}
+        onSaySame={(saidSame) => onChange({ saidSame })}
       />
     </>
   );

@@ -7,6 +7,7 @@ import { isSecurityEntry } from "../../../core/journal/families";
 import type { TypedOverlap } from "../../../core/journal/importing/compareTyped";
 import { canKeepFigures, type TypedChoice } from "../../../core/journal/importing/typedDecision";
 import type { JournalEntry } from "../../../core/journal/records";
+import { Button } from "../../../ui/Button";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
@@ -18,10 +19,19 @@ interface TypedOverlapNoticeProps {
   overlap: TypedOverlap;
   choice: TypedChoice;
   onChoose: (choice: TypedChoice) => void;
+  /** The ids of typed entries that are the same as a row alike, as the user says. */
+  saidSame: readonly string[];
+  onSaySame: (ids: readonly string[]) => void;
 }
 
 /** Shows what the user had typed of the file, and lets him say how often it counts. */
-export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNoticeProps) {
+export function TypedOverlapNotice({
+  overlap,
+  choice,
+  onChoose,
+  saidSame,
+  onSaySame,
+}: TypedOverlapNoticeProps) {
   const { t } = useTranslation();
   const { twice, deposits, alike } = overlap;
   const isOtherwise = twice.some(({ typed, row }) => !canKeepFigures(typed, row));
@@ -35,6 +45,12 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
               const isSame = amountOf(typed) === amountOf(row) && typed.type === row.type;
               return { typed, rows: isSame ? [] : [row] };
             })}
+            actionOf={({ typed }) =>
+              saidSame.includes(typed.id) && {
+                label: t(`${TEXTS}.alike.apart`),
+                onClick: () => onSaySame(saidSame.filter((id) => id !== typed.id)),
+              }
+            }
           />
           <Field className="mt-2" label={t(`${TEXTS}.choice`)} hint={t(`${TEXTS}.hint.${choice}`)}>
             <Select value={choice} onChange={({ target }) => onChoose(target.value as TypedChoice)}>
@@ -56,9 +72,18 @@ export function TypedOverlapNotice({ overlap, choice, onChoose }: TypedOverlapNo
         </Notice>
       )}
       {alike.length > 0 && (
-        <Notice title={t(`${TEXTS}.alike.title`, { count: alike.length })}>
+        <Notice tone="warning" title={t(`${TEXTS}.alike.title`, { count: alike.length })}>
           <p className="mt-1 text-sm">{t(`${TEXTS}.alike.body`)}</p>
-          <EntryList found={alike} />
+          <EntryList
+            found={alike}
+            // An order filled in parts is no single row.
+            actionOf={({ typed, rows }) =>
+              rows.length === 1 && {
+                label: t(`${TEXTS}.alike.same`),
+                onClick: () => onSaySame([...saidSame, typed.id]),
+              }
+            }
+          />
         </Notice>
       )}
     </>
@@ -76,28 +101,44 @@ function sharesOf(entry: JournalEntry): string {
   return `${quantityOf(entry)} ${security}`.trim();
 }
 
-/** Each typed entry, and what the file says otherwise. */
-function EntryList({ found }: { found: TypedOverlap["alike"] }) {
+type Found = TypedOverlap["alike"][number];
+
+interface EntryListProps {
+  found: readonly Found[];
+  actionOf: (found: Found) => false | { label: string; onClick: () => void };
+}
+
+/** Each typed entry, what the file says otherwise, and what the user can say of it. */
+function EntryList({ found, actionOf }: EntryListProps) {
   const { t } = useTranslation();
   if (found.length === 0) return null;
   const typeOf = ({ type }: JournalEntry) => t(`transactions.type.${type}`);
   return (
     <ul className="mt-1 max-h-60 divide-y divide-border overflow-y-auto text-sm">
-      {found.map(({ typed, rows }) => (
-        <li key={`${typed.id} ${typed.type}`} className="py-2">
-          <EntryLine entry={typed}>
-            {dayOf(typed)} · {typeOf(typed)} {sharesOf(typed)}
-          </EntryLine>
-          {rows.map((row) => (
-            <EntryLine key={row.id} entry={row} className="text-muted">
-              {t(`${TEXTS}.inFile`)}
-              {dayOf(row) !== dayOf(typed) && ` · ${dayOf(row)}`}
-              {(row.type !== typed.type || quantityOf(row) !== quantityOf(typed)) &&
-                ` · ${typeOf(row)} ${quantityOf(row)}`}
+      {found.map((one) => {
+        const { typed, rows } = one;
+        const action = actionOf(one);
+        return (
+          <li key={`${typed.id} ${typed.type}`} className="py-2">
+            <EntryLine entry={typed}>
+              {dayOf(typed)} · {typeOf(typed)} {sharesOf(typed)}
             </EntryLine>
-          ))}
-        </li>
-      ))}
+            {rows.map((row) => (
+              <EntryLine key={row.id} entry={row} className="text-muted">
+                {t(`${TEXTS}.inFile`)}
+                {dayOf(row) !== dayOf(typed) && ` · ${dayOf(row)}`}
+                {(row.type !== typed.type || quantityOf(row) !== quantityOf(typed)) &&
+                  ` · ${typeOf(row)} ${quantityOf(row)}`}
+              </EntryLine>
+            ))}
+            {action && (
+              <Button className="mt-1" size="sm" onClick={action.onClick}>
+                {action.label}
+              </Button>
+            )}
+          </li>
+        );
+      })}
     </ul>
   );
 }

@@ -15,6 +15,7 @@ const LISTINGS = [
   ["GLE.PA", "Société Générale Société anonyme"],
   ["VOW.DE", "Volkswagen AG"],
   ["VOW3.DE", "Volkswagen AG"],
+  ["NVDA", "NVIDIA Corporation"],
 ].map(([ticker = "", nom = ""]) => ({ ticker, nom, exchange: "", type: "EQUITY", industry: null }));
 
 vi.mocked(searchTickers).mockImplementation(async (query) => {
@@ -29,7 +30,12 @@ async function proposalsFor(names: readonly string[], known = {}) {
     "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise";
   const rows = names.map((name) => `${name};Achat Comptant;;05/03/2024;2;50;100;0;-100;EUR`);
   const file = await readImportFile(new File([[header, ...rows].join("\n")], "a.csv"));
-  return proposeSymbols([runImport(file, "a")], { marketSymbols: {}, marketKinds: {}, ...known });
+  return proposeSymbols([runImport(file, "a")], {
+    positions: [],
+    marketSymbols: {},
+    marketKinds: {},
+    ...known,
+  });
 }
 
 test.each([
@@ -43,6 +49,15 @@ test.each([
   const proposals = await proposalsFor(names);
   expect(proposals.map((proposal) => proposal.chosen)).toEqual(chosen);
   expect(proposals.every(({ options }) => options.length > 0)).toBe(true);
+});
+
+test("the share that the user holds is chosen, though its dividend came in euros", async () => {
+  const line = { nom: "", quantite: 2, prixRevient: 1, stopLoss: null, devise: "USD" };
+  const held = { ...line, ticker: "NVDA", type: "ACTION", compte: "CTO" };
+  const chosenFor = async (known: object) =>
+    (await proposalsFor(["NVIDIA CORP"], known))[0]?.chosen;
+  expect(await chosenFor({})).toBeUndefined();
+  expect(await chosenFor({ positions: [held] })).toBe("NVDA");
 });
 
 test("a symbol that the user gave to one name isn't chosen for another", async () => {

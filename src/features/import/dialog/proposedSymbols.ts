@@ -63,19 +63,27 @@ function saysTheSame(name: string, other: string): boolean {
 
 const marketOf = ({ ticker }: SearchResult) => listingOf(ticker)?.suffix;
 
-/** The listing that is meant without a doubt. A company may have several shares in one market. */
-function listingNamed({ name, currency }: SecurityName, found: readonly SearchResult[]) {
-  const [first, ...others] = found.filter(
-    ({ ticker, nom }) => listingOf(ticker)?.currency === currency && saysTheSame(name, nom),
-  );
+/**
+ * The listing that is meant without a doubt: that which the user holds, as a dividend paid in euros tells
+ * nothing of the share's currency. A company may have several shares in one market.
+ */
+function listingNamed(
+  { name, currency }: SecurityName,
+  found: readonly SearchResult[],
+  held: ReadonlySet<string>,
+) {
+  const named = found.filter(({ nom }) => saysTheSame(name, nom));
+  const [own, ...otherOwn] = named.filter(({ ticker }) => held.has(ticker));
+  if (own && otherOwn.length === 0) return own;
+  const [first, ...others] = named.filter(({ ticker }) => listingOf(ticker)?.currency === currency);
   const isOnlyShare = first && !others.some((other) => marketOf(other) === marketOf(first));
   return isOnlyShare ? first : undefined;
 }
 
 /** A listing in the currency of the purchases comes first: the share is quoted in many places. */
-async function propose(security: SecurityName): Promise<SymbolProposal> {
+async function propose(security: SecurityName, held: ReadonlySet<string>): Promise<SymbolProposal> {
   const found = await searchUnder(security.name.trim());
-  const named = listingNamed(security, found);
+  const named = listingNamed(security, found, held);
   const doubtOf = (listing: SearchResult) => {
     if (listing === named) return 0;
     return listingOf(listing.ticker)?.currency === security.currency ? 1 : 2;
@@ -90,15 +98,20 @@ async function propose(security: SecurityName): Promise<SymbolProposal> {
  */
 export async function proposeSymbols(
   results: readonly ParseResult[],
-  { marketSymbols, marketKinds }: Pick<PortfolioDocument, "marketSymbols" | "marketKinds">,
+  {
+    positions,
+    marketSymbols,
+    marketKinds,
+  }: Pick<PortfolioDocument, "positions" | "marketSymbols" | "marketKinds">,
 ): Promise<SymbolProposal[]> {
   const named = results.flatMap(securitiesWithoutSymbol);
   const securities = [...new Map(named.map((security) => [security.ticker, security])).values()];
   const isDecided = ({ ticker }: SecurityName) =>
     Object.hasOwn(marketSymbols, ticker) || ownValue(marketKinds, ticker) === NO_SYMBOL;
   const unknown = securities.filter((security) => !isDecided(security));
+  const held = new Set(positions.map(({ ticker }) => ticker));
   const answers = await runPool(unknown, SEARCHES_AT_ONCE, (security) =>
-    propose(security).catch(() => null),
+    propose(security, held).catch(() => null),
   );
   const proposals = answers.filter((proposal) => proposal !== null);
   // Of two names for one symbol, one may be another security.

@@ -53,7 +53,7 @@ export async function searchMarket(
   parts: readonly FilePart[],
   madeOn = dayKey(new Date()),
 ): Promise<MarketAnswer> {
-  const { searchMarketSymbols, findIsins, marketSymbols, marketKinds } = portfolioStore.getState();
+  const { searchMarketSymbols, findIsins, ...portfolio } = portfolioStore.getState();
   const results = parts.map(({ result }) => result);
   const entries = results.flatMap(({ transactions }) => transactions);
   const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
@@ -65,7 +65,7 @@ export async function searchMarket(
   };
   const [found, proposals, snapshots] = await Promise.all([
     patiently(searchMarketSymbols(securitiesByIsin(entries)), { symbols: {}, kinds: {} }),
-    patiently(proposeSymbols(results, { marketSymbols, marketKinds }), []),
+    patiently(proposeSymbols(results, portfolio), []),
     Promise.all(results.map(resolve)),
     patiently(findIsins(securitiesOf(entries)), undefined),
   ]);

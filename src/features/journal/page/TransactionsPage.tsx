@@ -166,16 +166,17 @@ export function TransactionsPage() {
   );
 }
 
-/** The account stays in the address; a ticker from a link becomes the search text. */
+/** The account stands in the address alone, which an import changes too; a ticker from a link becomes the search text. */
 function useJournalFilters(
   isKnownAccount: (id: string) => boolean,
 ): [JournalFilters, (filters: JournalFilters) => void] {
   const [query, setQuery] = useSearchParams();
-  const [filters, setFilters] = useState<JournalFilters>(() => ({
+  const [others, setOthers] = useState<Omit<JournalFilters, "accountId">>(() => ({
     ...NO_FILTERS,
-    accountId: query.get("accountId") ?? ALL_ACCOUNTS,
     search: query.get("ticker") ?? "",
   }));
+  const accountId = query.get("accountId") ?? ALL_ACCOUNTS;
+  const filters = useMemo(() => ({ ...others, accountId }), [others, accountId]);
   // Left in the address, it would come back over another search at the next reload.
   const hasTicker = query.has("ticker");
   useEffect(() => {
@@ -189,7 +190,7 @@ function useJournalFilters(
     );
   }, [hasTicker, setQuery]);
   const change = (next: JournalFilters) => {
-    setFilters(next);
+    setOthers(next);
     const isScoped = next.accountId !== ALL_ACCOUNTS;
     setQuery(isScoped ? { accountId: next.accountId } : {}, { replace: true });
   };

@@ -495,7 +495,8 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     "a file of orders alone that tells a purchase paid for since",
     async () => {
       await addLater({ ...SHARES, ticker: "AIR.PA", nom: "Airbus", quantite: 10 });
-      await readOf(dayAt(3), buy(10, 503, { ticker: "AIR.PA", instrumentName: "Airbus" }));
+      const airbus = { ticker: "AIR.PA", instrumentName: "Airbus", isWithoutPayments: true };
+      await readOf(dayAt(3), buy(10, 503, airbus));
     },
     497,
     2000,
@@ -504,7 +505,7 @@ test.each<[name: string, tell: () => Promise<unknown>, cashEur: number, paidInEu
     "and one that tells more shares of a security that was typed before",
     async () => {
       await addLater({ ...SHARES, quantite: 10 });
-      await readOf(dayAt(3), buy(10, 503));
+      await readOf(dayAt(3), buy(10, 503, { isWithoutPayments: true }));
     },
     497,
     2000,

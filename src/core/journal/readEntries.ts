@@ -52,6 +52,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   rank: "amount",
   timesTakenBack: "amount",
   isOfPartialFile: "yes or no",
+  isWithoutPayments: "yes or no",
   isCostUnknown: "yes or no",
   isReceived: "yes or no",
   isSent: "yes or no",

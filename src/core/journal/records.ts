@@ -75,6 +75,8 @@ interface EntryBase {
   timesTakenBack?: number;
   /** Other rows of its file were left out: together they don't tell all that happened. */
   isOfPartialFile?: boolean;
+  /** Its file wouldn't tell what was paid into the account: that it tells nothing of it proves nothing. */
+  isWithoutPayments?: boolean;
   /**
    * Of two entries that one row means, the id of that row: it is what can be corrected. It is made when
    * the journal is read, and never stored.

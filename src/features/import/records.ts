@@ -160,6 +160,8 @@ export interface BrokerImporter {
   isNewestFirst?: true;
   /** The sheets of a workbook that it reads, where that isn't the first alone. */
   sheetsRead?: (file: ImportedFile) => readonly (ImportSheet | undefined)[];
+  /** What was paid into the account stands in the file of another one. */
+  tellsNoPayments?: true;
   /** The files give a security's name alone, neither symbol nor ISIN. */
   hasOnlyNames?: true;
   /** Of several accounts in one file, the columns that tell whose a row is: the first that is filled. */

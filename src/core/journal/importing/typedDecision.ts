@@ -41,6 +41,7 @@ const OF_THE_BROKER = [
   "rank",
   "timesTakenBack",
   "isOfPartialFile",
+  "isWithoutPayments",
   "onTopOf",
   "splitDay",
   "isReceived",

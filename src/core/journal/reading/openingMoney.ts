@@ -35,6 +35,12 @@ const NO_CASH = (day: string): TypedAmount => ({ eur: 0, day });
 const isPaymentOfBroker = (entry: Transaction) =>
   isToldByBroker(entry) && (entry.type === "CASH_DEPOSIT" || entry.type === "CASH_WITHDRAWAL");
 
+/** Most files tell what was paid in, if anything was. */
+const tellsPayments = (told: readonly Transaction[]) =>
+  told.some(
+    (entry) => isPaymentOfBroker(entry) || (isToldByBroker(entry) && !entry.isWithoutPayments),
+  );
+
 /** The lines whose shares an opening is, and since when the account is known to hold them. */
 const linesOf = ({ opening }: Transaction, typed: TypedAccount) =>
   typed.shares
@@ -94,7 +100,7 @@ function paidForLacking({ accountId, shares, typed }: OpenedAccount, payment: Pa
 
 /** A broker who tells all of a day tells what was paid in then, unless he lists orders alone. */
 const isPaymentTold = ({ told, days }: OpenedAccount, { day }: PaidIn) =>
-  isDayTold(days, day) && told.some(isPaymentOfBroker);
+  isDayTold(days, day) && tellsPayments(told);
 
 const stillPaidIn = (account: OpenedAccount, payment: PaidIn) =>
   isPaymentTold(account, payment) ? paidForLacking(account, payment) : payment.eur;
@@ -109,7 +115,7 @@ function costSince(entry: Transaction, typed: TypedAccount, day: string): number
 
 /** What the user paid in after his cash was typed, for purchases that a broker tells without it. */
 function paidForOrders({ told, shares, apart, typed }: OpenedAccount, cash: TypedAmount): number {
-  if (!told.some(isToldByBroker) || told.some(isPaymentOfBroker)) return 0;
+  if (!told.some(isToldByBroker) || tellsPayments(told)) return 0;
   const payments = (typed.paidIn ?? []).filter(
     ({ day, line }) => day > cash.day && !apart.some((one) => one.line === line),
   );

@@ -50,6 +50,10 @@ test("a year of a securities account shows what the account held and earned", as
   const { warnings } = await importFileText(FILE, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
   expect(warnings.flatMap(({ about }) => about?.instrumentName ?? [])).toEqual(["RARE SA"]);
+  // That it tells no payment doesn't mean that there was none.
+  const told = [...transactionStore.getState().transactions.values()];
+  expect(told.filter(({ source }) => source === "broker_import")).not.toHaveLength(0);
+  expect(told.every((row) => row.isWithoutPayments || row.source !== "broker_import")).toBe(true);
 });
 
 test("in pieces, and read twice, it says the same", async () => {

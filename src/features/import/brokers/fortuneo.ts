@@ -281,6 +281,7 @@ export const fortuneoImporter: BrokerImporter = {
   id: "fortuneo",
   displayName: "Fortuneo",
   hasOnlyNames: true,
+  tellsNoPayments: true,
   isNewestFirst: true,
   detect: (file) =>
     isCsvWith(file, (columns) => {

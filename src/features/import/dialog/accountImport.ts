@@ -47,16 +47,20 @@ function entriesFor(
   journal: ToldJournal["transactions"],
 ): readonly ImportedTransaction[] {
   const { transactions, meta } = result;
-  const isOfPartialFile = isPartlyRead(result);
+  const importer = findImporter(result.brokerId);
+  const marks = {
+    ...(isPartlyRead(result) && { isOfPartialFile: true }),
+    ...((importer?.tellsNoPayments || importer?.isForAnyBroker) && { isWithoutPayments: true }),
+  };
   const entries = withDesignations(transactions, designations)
     .map((entry) => forAccount(entry, account.id))
-    .map((entry) => (isOfPartialFile ? { ...entry, isOfPartialFile } : entry));
+    .map((entry) => ({ ...entry, ...marks }));
   const ids = new Map(transactions.map(({ id }, index) => [id, entries[index]?.id ?? ""]));
   const undesignated = (meta?.scissionsAReaffecter ?? [])
     .filter(({ transactionId }) => !designations.has(transactionId))
     .map((record) => ({ ...record, transactionId: ids.get(record.transactionId) ?? "" }));
   const told = withStoredDesignations(entries, undesignated, journal);
-  const isNewestFirst = findImporter(result.brokerId)?.isNewestFirst === true;
+  const isNewestFirst = importer?.isNewestFirst === true;
   return withTimesTakenBack(told, { isNewestFirst });
 }
 

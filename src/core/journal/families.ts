@@ -59,6 +59,10 @@ export function securityOf(entry: SecurityEntry): SecurityName {
   return { ticker, isin, name, devise, isListed };
 }
 
+/** Nobody has told what its shares have cost: the user can open the entry and say it. */
+export const lacksCost = (entry: JournalEntry) =>
+  (isTrade(entry) || isCorrection(entry)) && entry.isCostUnknown === true;
+
 /** A plain dividend leaves the shares as they are, and so does a correction of cash alone. */
 export function changesShares(entry: SecurityEntry): boolean {
   if (entry.type === "CORRECTION") return Boolean(entry.quantity);

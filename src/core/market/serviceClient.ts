@@ -9,9 +9,8 @@ const BROWSER_NAME =
 const USUAL_PAUSE_S = 30;
 
 /** Whether an answer refuses because of too many requests, and for how long, in seconds. */
-export function pauseAfter(answer: HttpAnswer): number {
-  if (!isLimited(answer)) return 0;
-  const { headers } = answer;
+export function pauseAfter({ status, headers }: HttpAnswer): number {
+  if (status !== 429) return 0;
   const told = Number.parseInt(headers["retry-after"] ?? headers["Retry-After"] ?? "", 10);
   return Number.isNaN(told) ? USUAL_PAUSE_S : Math.max(told, 0);
 }
@@ -39,10 +38,6 @@ function underAcceptedName(http: HttpClient): HttpClient {
 }
 
 const isRefused = ({ status }: HttpAnswer) => status === 429 || status === 403;
-
-function isLimited({ status }: HttpAnswer): boolean {
-  return status === 429;
-}
 
 /**
  * Leaves the service alone after too many requests: those that follow are refused too, with the

@@ -1,6 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../core/format/numbers";
+import { lacksCost } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import type { Transaction } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
@@ -8,7 +9,6 @@ import { Badge } from "../../ui/Badge";
 import {
   dividendTaxTooltip,
   hasMissingTxData,
-  lacksCost,
   txAmount,
   txOrderType,
   txSignedQuantity,

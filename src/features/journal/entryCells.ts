@@ -1,12 +1,6 @@
 import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
-import {
-  hasKnownSize,
-  isCorrection,
-  isDividend,
-  isSecurityEntry,
-  isTrade,
-} from "../../core/journal/families";
+import { hasKnownSize, isDividend, isSecurityEntry, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
 
@@ -45,10 +39,6 @@ export function txFee(entry: Transaction): number | undefined {
 }
 
 export const txAmount = cashEffectEur;
-
-/** The user can open the entry and say what its shares have cost. */
-export const lacksCost = (entry: Transaction) =>
-  (isTrade(entry) || isCorrection(entry)) && entry.isCostUnknown === true;
 
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {

@@ -11,9 +11,10 @@ import {
 } from "../families";
 import { compareInstants } from "../order";
 import { mayBeOneSplit } from "../reading/repeatedSplits";
+import { DAYS_TYPED_APART } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { type IsSameSecurity, isSameMoney } from "./importedRows";
-import { DAYS_APART, findOtherForms, isSameNumber } from "./otherForms";
+import { findOtherForms, isSameNumber } from "./otherForms";
 import type { TypedDecision, TypedTwice } from "./typedDecision";
 import { leftOf, partsOf } from "./typedParts";
 
@@ -122,7 +123,7 @@ function createRowFinder(rows: readonly ToldEntry[]) {
   }
   return (typed: ToldEntry): Set<ToldEntry> => {
     const found = new Set<ToldEntry>();
-    for (let apart = -DAYS_APART; apart <= DAYS_APART; apart += 1) {
+    for (let apart = -DAYS_TYPED_APART; apart <= DAYS_TYPED_APART; apart += 1) {
       const ofDay = byDay.get(keyOf(typed, dayOf(typed.date) + apart)) ?? [];
       for (const row of ofDay) found.add(row);
     }

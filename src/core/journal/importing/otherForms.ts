@@ -6,7 +6,7 @@ import { findCancelled } from "../reading/cancelledTrades";
 import { isCounterEntry } from "../reading/counterEntries";
 import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
-import { dayOfEntry, daysApart } from "../reading/told";
+import { DAYS_TYPED_APART, dayOfEntry, daysApart } from "../reading/told";
 import type { CorrectionEntry, ToldEntry } from "../records";
 import { isRounding, sharesAfter } from "../sharesBefore";
 import { type IsSameSecurity, isSameMoney } from "./importedRows";
@@ -17,8 +17,6 @@ import type { TypedTwice } from "./typedDecision";
  * and new shares like a purchase that cost nothing.
  */
 
-/** Between an operation and the day under which somebody types it. */
-export const DAYS_APART = 5;
 /** Brokers take their time to book what happens without an order. */
 const DAYS_OF_ACTIONS = 14;
 
@@ -79,7 +77,7 @@ function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Compari
   if (ours.quantity === 0 || theirs.quantity === 0) {
     if (ours.quantity !== theirs.quantity) return false;
     if (isMerger(typed) && isMerger(row)) return days <= LONGEST_WAIT_DAYS;
-    return isPaid && ours.amountEur !== 0 && days <= DAYS_APART;
+    return isPaid && ours.amountEur !== 0 && days <= DAYS_TYPED_APART;
   }
   const isNumbered = ours.quantity !== undefined && theirs.quantity !== undefined;
   const areShares = isNumbered
@@ -87,7 +85,7 @@ function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Compari
     : (ours.quantity ?? theirs.quantity ?? -1) < 0;
   if (!areShares) return false;
   const isFree = ours.amountEur === 0 && theirs.amountEur === 0;
-  if (!isMerger(row) && !isFree) return isPaid && days <= DAYS_APART;
+  if (!isMerger(row) && !isFree) return isPaid && days <= DAYS_TYPED_APART;
   if (days > DAYS_OF_ACTIONS) return false;
   if (isPaid || isMerger(typed)) return true;
   const isPaidApart = theirs.amountEur === 0 && (theirs.quantity ?? 0) < 0;

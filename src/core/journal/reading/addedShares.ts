@@ -3,7 +3,7 @@ import { sum } from "../../format/numbers";
 import { changesShares, type SecurityEntry } from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import { isRounding } from "../sharesBefore";
-import { dayOfEntry, isToldByBroker } from "./told";
+import { DAYS_TYPED_APART, dayOfEntry, isToldByBroker } from "./told";
 import type { AddedShares, TypedShares } from "./typedAccount";
 
 /*
@@ -11,9 +11,6 @@ import type { AddedShares, TypedShares } from "./typedAccount";
  * What it tells of the day alone proves nothing: 10 shares typed on 1 March and 10 more on 2 March may
  * all be older than the file.
  */
-
-/** Between an order and its booking, or the day on which somebody types it. */
-const DAYS_APART = 5;
 
 /**
  * Who types more shares of a security on a later day, under another name perhaps, adds them to the first.
@@ -57,7 +54,7 @@ const isClose = (one: number, other: number) => Math.abs(one - other) <= 0.02 * 
 /** How many of them the purchases tell, which tell no others then. */
 function takeTold({ day, quantity, costEur }: AddedShares, came: readonly Came[]): number {
   const isSame = (one: Came) => one.left === one.quantity && isClose(one.quantity, quantity);
-  const isNear = (one: Came) => one.day >= addDays(day, -DAYS_APART);
+  const isNear = (one: Came) => one.day >= addDays(day, -DAYS_TYPED_APART);
   // Typed weeks later, it is known by what it has cost.
   const whole =
     came.findLast((one) => isSame(one) && isNear(one)) ??
@@ -79,7 +76,7 @@ const typedOnOf = ({ day, typedOn = day }: TypedShares) => typedOn;
 function withoutTold(line: TypedShares, came: readonly Came[]): TypedShares {
   const added = line.added.flatMap((one): AddedShares[] => {
     const known = came.filter(
-      ({ day }) => day > typedOnOf(line) && day <= addDays(one.day, DAYS_APART),
+      ({ day }) => day > typedOnOf(line) && day <= addDays(one.day, DAYS_TYPED_APART),
     );
     const left = one.quantity - takeTold(one, known);
     return left > 0

@@ -27,7 +27,8 @@ const isLeaving = (entry: SecurityEntry) =>
     entry.amountEur === 0 &&
     (entry.quantity ?? 0) < 0);
 
-const LONGEST_WAY_DAYS = 60;
+/** Brokers take weeks. */
+export const LONGEST_WAY_DAYS = 60;
 
 /** What one broker has sent to another of the same account: the shares never left that. */
 function findSentWithin(entries: readonly SecurityEntry[]): ReadonlySet<SecurityEntry> {

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../format/calendar";
 import { isSameList } from "../../format/sameList";
 import { isSameSecurity, type SecurityName } from "../../reference/securities";
 import { isCorrection, isTrade, securityOf } from "../families";
@@ -5,6 +6,7 @@ import { SHARE_TOLERANCE } from "../order";
 import type { CorrectionEntry, ToldEntry, TradeEntry } from "../records";
 import { costOf, heldBefore } from "./exchanges";
 import { entriesOf } from "./exchangesInTurn";
+import { LONGEST_WAY_DAYS } from "./movedShares";
 import type { ReadSecurity } from "./readSecurities";
 import { asBefore } from "./rowMeanings";
 import type { ToldSecurity } from "./securityNames";
@@ -34,9 +36,6 @@ interface Move {
   came: Side;
 }
 
-/** Both are entered with the day that a statement gives: brokers take weeks. */
-const LONGEST_WAY_MS = 60 * 86_400_000;
-
 /** The broker that they have come to doesn't know what they have cost. */
 const isReceivedAlone = (entry: ToldSecurity) =>
   isTrade(entry) && entry.isReceived === true && entry.isCostUnknown === true;
@@ -63,8 +62,7 @@ function sidesOf(accountId: string, { securities }: AccountWithSecurities): Side
   });
 }
 
-const wayOf = ({ went, came }: Move) =>
-  Date.parse(dayOfEntry(came.entry)) - Date.parse(dayOfEntry(went.entry));
+const wayOf = ({ went, came }: Move) => daysBetween(dayOfEntry(went.entry), dayOfEntry(came.entry));
 
 /** The shortest way first. Shares that come before they leave are a statement's whim: any other is likelier. */
 const byLikelihood = (a: Move, b: Move) =>
@@ -81,7 +79,7 @@ function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[]
       return (
         went.accountId !== came.accountId &&
         Math.abs(difference) < SHARE_TOLERANCE &&
-        Math.abs(wayOf({ went, came })) <= LONGEST_WAY_MS &&
+        Math.abs(wayOf({ went, came })) <= LONGEST_WAY_DAYS &&
         isSameSecurity(went.name, came.name)
       );
     })

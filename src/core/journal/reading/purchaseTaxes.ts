@@ -1,15 +1,15 @@
-import { latestDay } from "../../format/calendar";
+import { daysBetween, latestDay } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
 import { roundCents, sum } from "../../format/numbers";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
 import { isOfOneBroker, originOf } from "../rowOrigin";
-import { dayOfEntry, isToldByBroker } from "./told";
+import { dayOfEntry, daysApart, isToldByBroker } from "./told";
 
 type Tax = CorrectionEntry & { ticker: string };
 
 /** Some brokers charge it with those of the whole month. */
-const LONGEST_WAIT_MS = 45 * 86_400_000;
+const LONGEST_WAIT_DAYS = 45;
 
 /** Those of a tax's own broker, and what was typed. A file may have hundreds of taxes of one broker. */
 function purchasesByBroker(purchases: readonly TradeEntry[]) {
@@ -37,7 +37,7 @@ function taxedPurchases(tax: Tax, ofBroker: readonly TradeEntry[]): readonly Tra
   const nearest = tax.isPurchaseTax
     ? latestDay(days.filter((other) => other <= day))
     : days.filter((other) => other >= day).sort()[0];
-  if (!nearest || Math.abs(Date.parse(day) - Date.parse(nearest)) > LONGEST_WAIT_MS) return [];
+  if (!nearest || Math.abs(daysBetween(day, nearest)) > LONGEST_WAIT_DAYS) return [];
   return ofBroker.filter((one) => dayOfEntry(one) === nearest);
 }
 
@@ -49,9 +49,7 @@ interface Charge {
 
 /** A tax whose purchase was cancelled finds only one of another day, or none. */
 const distanceOf = ({ tax, taxed: [purchase] }: Charge) =>
-  purchase
-    ? Math.abs(Date.parse(dayOfEntry(tax)) - Date.parse(dayOfEntry(purchase)))
-    : LONGEST_WAIT_MS + 1;
+  purchase ? daysApart(tax, purchase) : LONGEST_WAIT_DAYS + 1;
 
 /** The broker gives a tax back, mostly with a purchase that he cancels: no other purchase costs less for it. */
 function withoutGivenBack(charges: readonly Charge[]): readonly Charge[] {

@@ -10,6 +10,9 @@ export const dayOfEntry = ({ executionDate, date }: JournalEntry) =>
 export const daysApart = (one: JournalEntry, other: JournalEntry) =>
   Math.abs(daysBetween(dayOfEntry(one), dayOfEntry(other)));
 
+/** Between an order and its booking, or the day under which somebody types it. */
+export const DAYS_TYPED_APART = 5;
+
 /** An entry as the file told it, before the user corrected it. */
 export const asRead = (entry: ToldEntry): ToldEntry =>
   entry.asRead ? ({ ...entry, ...entry.asRead } as ToldEntry) : entry;

@@ -9,7 +9,7 @@ import {
 import { groupBy } from "../../format/groupBy";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../../journal/engine";
-import { isCorrection, isTrade } from "../../journal/families";
+import { lacksCost } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
 import { linesBesideJournal } from "../holdings/linesBesideJournal";
@@ -32,10 +32,7 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
     // What the user typed later holds them.
     const { apportsNetsAsOf: typedOn = "" } = account.typedBeforeArchive ?? account;
     const hasUnknownCosts = ofAccount.some(
-      (entry) =>
-        (isTrade(entry) || isCorrection(entry)) &&
-        entry.isCostUnknown &&
-        dayOfEntry(entry) > typedOn,
+      (entry) => lacksCost(entry) && dayOfEntry(entry) > typedOn,
     );
     if (account.archivedAt) return hasUnknownCosts ? { ...account, hasUnknownCosts } : account;
     const lastPayment = ofAccount.findLast(

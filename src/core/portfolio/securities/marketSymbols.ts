@@ -58,7 +58,7 @@ export function canNameSymbol(
 ): boolean {
   const quote = ownValue(quotes, ticker);
   const hasPrice = quote && quote.prix > 0;
-  const isNamed = [marketSymbols, priceSymbols].some((symbols) => Object.hasOwn(symbols, ticker));
+  const isNamed = Object.hasOwn(quotedSymbols(marketSymbols, priceSymbols), ticker);
   return isIsin(ticker) || isNamed || !hasPrice;
 }
 

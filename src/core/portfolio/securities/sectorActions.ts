@@ -3,6 +3,7 @@ import { fetchTickerInfoBatch } from "../../market/marketData";
 import { KNOWN_SECTOR_IDS, type Sector, UNCATEGORIZED_SECTOR_ID } from "../../reference/sectors";
 import { isIsin } from "../../reference/tickerKinds";
 import type { PortfolioActionContext } from "../actionContext";
+import { quotedSymbols } from "./marketSymbols";
 
 const MANAGED_FUND_SECTOR_ID = "fonds_geres";
 
@@ -25,7 +26,7 @@ export function createSectorActions(context: PortfolioActionContext): SectorActi
     const sector = ownValue(tickerSectors, ticker) ?? UNCATEGORIZED_SECTOR_ID;
     if (!isIsin(ticker)) return sector === UNCATEGORIZED_SECTOR_ID;
     // The market takes any bare ISIN for a managed fund: it is asked under the symbol alone.
-    const isKnownToMarket = Object.hasOwn({ ...marketSymbols, ...priceSymbols }, ticker);
+    const isKnownToMarket = Object.hasOwn(quotedSymbols(marketSymbols, priceSymbols), ticker);
     return isKnownToMarket && [UNCATEGORIZED_SECTOR_ID, MANAGED_FUND_SECTOR_ID].includes(sector);
   }
 

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
+import { lacksCost } from "../../../core/journal/families";
 import type { Transaction } from "../../../core/journal/records";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { AddTransactionDialog } from "../../journal/dialog/AddTransactionDialog";
-import { lacksCost } from "../../journal/entryCells";
 import { usePositionTransactions } from "../../journal/history/PositionTxHistory";
 
 const TEXTS = "positionDetail.unknownCost";

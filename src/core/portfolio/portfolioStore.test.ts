@@ -124,7 +124,7 @@ describe("start-up", () => {
     expect(local.onWrite).not.toHaveBeenCalled();
   });
 
-  test("a cost that an earlier version kept as a quote is none", async () => {
+  test("a cost that is stored as a quote is none", async () => {
     const made = { ...quote("AAPL", 100), timestamp: FX_SNAPSHOT.timestamp };
     const quotes = { AAPL: made, MSFT: quote("MSFT", 105) };
     local.putDocument("history", { quotes, fxRates: null, lastUpdate: minutesAgo(1) });

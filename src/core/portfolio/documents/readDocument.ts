@@ -172,7 +172,7 @@ export function storedPortfolio(state: PortfolioDocument) {
   };
 }
 
-/** Completes documents of earlier versions and of restored backups, which lack some fields. */
+/** Completes documents and backups that lack some fields. */
 export function readPortfolio(stored: unknown): ReadPortfolio {
   if (!isRecord(stored)) {
     return { document: emptyPortfolio(), isRepaired: false, isMissingSectors: false };

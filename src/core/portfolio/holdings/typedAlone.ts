@@ -5,7 +5,7 @@ import { typedFigures } from "./typedFigures";
 
 /**
  * The shares of accounts of which nobody has told an operation, as entries of the days from which on they
- * are known. Those of earlier versions without a day are left out.
+ * are known. Those without a day are left out.
  */
 export function typedAlone(
   journal: Holdings["journal"],

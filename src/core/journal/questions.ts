@@ -15,7 +15,7 @@ import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
 import type { JournalData } from "./storedJournal";
 import type { MarketSplit, UntoldSplit } from "./untoldSplits";
 
-/** What only the user can say: no figure counts it before. */
+/** What only the user can say. */
 export interface Question {
   /** The same at each reading: what he has answered isn't asked again. */
   id: string;

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { buy, cash, correct, dividend, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
+import { addDays } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
 import type { ToldEntry } from "../records";
@@ -133,4 +134,16 @@ test("where nobody typed any cash, a file that tells too few payments for its pu
   const { cash: _, ...typed } = TYPED;
   const told = [cash("CASH_DEPOSIT", 100, on("2025-03-03")), buy(10, 500, on("2025-03-04"))];
   expect(after(told, typed)).toMatchObject({ cashEur: 0, contributionsEur: 650 });
+});
+
+test("one cancellation more makes thousands of others move on to an older row of the same amount", () => {
+  const days = Array.from({ length: 2_000 }, (_, index) => addDays("2010-01-01", index));
+  const cancel = (day: string) =>
+    correct(-1, { ...on(day), reason: "cancel", amountEur: 50, id: `cancel-${day}` });
+  const told = [
+    buy(1, 50, on("2009-12-31")),
+    ...days.flatMap((day) => [buy(1, 50, on(day)), cancel(day)]),
+    { ...cancel("2015-06-23"), id: "one-more" },
+  ];
+  expect(readTold(told)).toEqual([]);
 });

@@ -134,3 +134,13 @@ test("where nobody typed any cash, a file that tells too few payments for its pu
   const told = [cash("CASH_DEPOSIT", 100, on("2025-03-03")), buy(10, 500, on("2025-03-04"))];
   expect(after(told, typed)).toMatchObject({ cashEur: 0, contributionsEur: 650 });
 });
+
+test("a file of orders alone tells no payment, with shares that left for money either", () => {
+  const order = { isWithoutPayments: true };
+  const told = [
+    buy(5, 300, { ...on("2025-07-01"), ...order }),
+    merge({ ...on("2025-07-20"), ...order, quantity: -5, amountEur: 400 }),
+  ];
+  const paidIn = [{ day: "2025-07-10", eur: 100, line: undefined }];
+  expect(after(told, { ...TYPED, paidIn }).contributionsEur).toBe(750);
+});

@@ -2,7 +2,9 @@ import { expect, test } from "vitest";
 import { buy, cash, correct, dividend, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
 import { roundCents } from "../../format/numbers";
+import { isMarketSymbol } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
+import { isTrade, securityOf } from "../families";
 import type { ToldEntry } from "../records";
 import type { TypedAccount } from "./typedAccount";
 
@@ -143,4 +145,10 @@ test("a file of orders alone tells no payment, with shares that left for money e
   ];
   const paidIn = [{ day: "2025-07-10", eur: 100, line: undefined }];
   expect(after(told, { ...TYPED, paidIn }).contributionsEur).toBe(750);
+});
+
+test("a typed share of New York stays one in the journal, though it was paid in euros", () => {
+  const shares = TYPED.shares.map((line) => ({ ...line, ticker: "ML", isListed: true }));
+  const [opening] = readTold([cash("INTEREST", 1, on("2025-07-01"))], { shares }).filter(isTrade);
+  expect(opening && isMarketSymbol(securityOf(opening))).toBe(true);
 });

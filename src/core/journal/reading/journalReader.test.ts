@@ -143,7 +143,7 @@ test("a file of orders alone tells no payment, with shares that left for money e
     buy(5, 300, { ...on("2025-07-01"), ...order }),
     merge({ ...on("2025-07-20"), ...order, quantity: -5, amountEur: 400 }),
   ];
-  const paidIn = [{ day: "2025-07-10", eur: 100, line: undefined }];
+  const paidIn = [{ day: "2025-07-10", eur: 100, line: "a line that is gone" }];
   expect(after(told, { ...TYPED, paidIn }).contributionsEur).toBe(750);
 });
 

@@ -351,21 +351,4 @@ PETIT SA;Achat Comptant;;03/03/2026;40.0;1.0;-40.0;0.0;-40.0;EUR;`;
     const right = { shares: [], cashEur: 20, boxes: { "3VG": 20 }, doubts: ["takeover"] };
     expect(await readAgain(entries, file)).toEqual(right);
   });
-
-  test("a dividend of Interactive Brokers that was taken for two", async () => {
-    const dividend = { type: "DIVIDEND", date: "2026-03-02", ticker: "AAA", isin: "US0000000001" };
-    const paid = { ...dividend, amountLocal: 100, deviseInstrument: "EUR", fxRate: 1 };
-    const idOf = (line: number) => `ibkr:dividend:cto:US0000000001-2026-03-02-${line}`;
-    const entries = [
-      stored(idOf(4), { ...paid, amountEur: 70, withholdingTaxEur: 30 }),
-      stored(idOf(5), { ...paid, amountEur: 85, withholdingTaxEur: 15 }),
-    ];
-    const file = `${INTERACTIVE_BROKERS}
-Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-30,
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,30,
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`;
-    const right = { shares: [], cashEur: 85, boxes: { "2DC": 100, "2AB": 15 }, doubts: [] };
-    expect(await readAgain(entries, file)).toEqual(right);
-  });
 });

@@ -9,6 +9,7 @@ import { toDataServiceTicker } from "../market/symbols";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import type { StorageKey } from "../storage/keys";
 import { storage } from "../storage/storage";
+import { withoutJournalOf } from "./entering/purgedJournal";
 import { withSaid } from "./lines/saidOfLine";
 import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
@@ -505,6 +506,15 @@ describe("lines", () => {
     local.onWrite = vi.fn();
     expect(await store.getState().clearAllPositionsForAccount("b")).toBe(0);
     expect(local.onWrite).not.toHaveBeenCalled();
+  });
+
+  test("purging a journal leaves a position that was added there, with all that names it", async () => {
+    const named = { isin: "US5949181045", isListed: true };
+    await transactionStore.getState().bulkAdd([{ ...buy("MSFT"), ...named, isPosition: true }]);
+    const store = await openStore();
+    const purged = new Set(["cto-default"]);
+    const left = withoutJournalOf(purged, store.getState(), transactionStore.getState());
+    expect(left.positions).toMatchObject([{ ticker: "MSFT", ...named }]);
   });
 
   test("a snapshot joins the lines that were added while its symbols were searched", async () => {

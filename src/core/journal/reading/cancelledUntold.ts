@@ -18,8 +18,8 @@ function asNothing(entry: ToldSecurity & CounterEntry): ToldSecurity {
 }
 
 /**
- * A broker takes back what stands in a file that nobody has read, or what an earlier version has left out
- * with its cancellation: as long as the one isn't told, the other counts nothing.
+ * A broker takes back what stands in a file that nobody has read: as long as the one isn't told, the other
+ * counts nothing.
  */
 export function readCancelledUntold(securities: readonly Security[]): RowMeanings {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();

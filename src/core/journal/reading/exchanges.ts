@@ -90,37 +90,16 @@ function firstShares(book: FifoBook, quantity: number): CarriedCost["lots"] {
   });
 }
 
-function namesOf({ ticker, isin, instrumentName, instrumentType, isListed }: ToldMerger) {
-  return {
-    ticker,
-    ...(isin && { isin }),
-    ...(instrumentName && { instrumentName }),
-    ...(instrumentType && { instrumentType }),
-    ...(isListed && { isListed }),
-  };
-}
-
 /** `paidEur` is what the row itself has paid: the rest is told by others. */
 function saleOf(
   entry: ToldMerger,
   { quantity, amountEur, paidEur }: { quantity: number; amountEur: number; paidEur: number },
 ): ToldSecurity & TradeEntry {
-  const { id, date, executionDate, valueDate, accountId, source, notes, ...rest } = entry;
-  const { brokerReference, userEdited, isOfPartialFile, onTopOf } = rest;
+  // Both are about the cost of shares that came, and not of those that were sold.
+  const { isCostUnknown: _, costEur: __, ...row } = entry;
   return {
-    id,
-    date,
-    accountId,
-    source,
-    ...(executionDate && { executionDate }),
-    ...(valueDate && { valueDate }),
-    ...(notes && { notes }),
-    ...(brokerReference && { brokerReference }),
-    ...(userEdited && { userEdited }),
-    ...(isOfPartialFile && { isOfPartialFile }),
-    ...(onTopOf && { onTopOf }),
+    ...row,
     type: "SELL",
-    ...namesOf(entry),
     quantity,
     priceLocal: amountEur / quantity,
     deviseInstrument: "EUR",

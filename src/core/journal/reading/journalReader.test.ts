@@ -3,7 +3,9 @@ import { buy, cash, correct, dividend, merge, sell, split } from "../../../testi
 import { readTold } from "../../../testing/journals";
 import { addDays } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
+import { isMarketSymbol } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
+import { isTrade, securityOf } from "../families";
 import type { ToldEntry } from "../records";
 import type { TypedAccount } from "./typedAccount";
 
@@ -146,4 +148,20 @@ test("one cancellation more makes thousands of others move on to an older row of
     { ...cancel("2015-06-23"), id: "one-more" },
   ];
   expect(readTold(told)).toEqual([]);
+});
+
+test("a file of orders alone tells no payment, with shares that left for money either", () => {
+  const order = { isWithoutPayments: true };
+  const told = [
+    buy(5, 300, { ...on("2025-07-01"), ...order }),
+    merge({ ...on("2025-07-20"), ...order, quantity: -5, amountEur: 400 }),
+  ];
+  const paidIn = [{ day: "2025-07-10", eur: 100, line: "a line that is gone" }];
+  expect(after(told, { ...TYPED, paidIn }).contributionsEur).toBe(750);
+});
+
+test("a typed share of New York stays one in the journal, though it was paid in euros", () => {
+  const shares = TYPED.shares.map((line) => ({ ...line, ticker: "ML", isListed: true }));
+  const [opening] = readTold([cash("INTEREST", 1, on("2025-07-01"))], { shares }).filter(isTrade);
+  expect(opening && isMarketSymbol(securityOf(opening))).toBe(true);
 });

@@ -89,6 +89,7 @@ const usableLine = withoutWrongFields<Position>({
 const isAddedContribution = hasFields<AddedContribution>({
   date: "text",
   montantEur: "amount",
+  ligne: "text",
   alreadyPaidEur: (eur) => eur === undefined || Number.isFinite(eur),
 });
 

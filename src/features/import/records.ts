@@ -129,8 +129,6 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
-  /** What earlier versions made of rows that are nothing. Where the journal has it, it goes. */
-  withdrawn?: ImportedTransaction[];
   /** The row of each transaction, in their order. */
   entryRows: number[];
   positions?: SnapshotPosition[];

@@ -100,8 +100,6 @@ export interface ReadingNotes {
   givenRate?: number;
   /** EUR for one unit, where the file tells the amount in both currencies. */
   eurRate?: number;
-  /** What an earlier import may have taken for the amount of this row. */
-  formerAmounts?: number[];
   /** The broker gives each row a reference of its own: it is known by that, whatever else it says. */
   isReferenceItsOwn?: boolean;
   /** What the row's id was hashed of, beside the account. */
@@ -129,8 +127,6 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
-  /** What earlier versions made of rows that are nothing. Where the journal has it, it goes. */
-  withdrawn?: ImportedTransaction[];
   /** The row of each transaction, in their order. */
   entryRows: number[];
   positions?: SnapshotPosition[];

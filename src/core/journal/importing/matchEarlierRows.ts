@@ -4,7 +4,7 @@ import { isCounterEntry, takesBack } from "../reading/counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
-import { hasIdOfAnyRow, isOfOneBroker, isOfOneOrder, mayBeOneRow, originOf } from "../rowOrigin";
+import { hasIdOfAnyRow, isOfOneOrder, mayBeOneRow } from "../rowOrigin";
 import { isTaxAlone } from "../taxRows";
 import { createEarlierReadings, type ImportedRow } from "./earlierReadings";
 import {
@@ -90,10 +90,8 @@ function matchRows(
     match((entry) => index.findSame(entry, (known) => !taken.has(known) && isWanted(known, entry)));
   match((entry) => {
     const same = known(entry);
-    if (!same || !isSameImportedRow(same, entry, isSameSecurity)) return undefined;
-    // Earlier versions left out what had been taken back: then the order tells the row that stayed.
-    const isOfOrder = entry.brokerReference && entry.brokerReference === same.brokerReference;
-    return isOfOrder || isBookedAlike(same, entry) ? same : undefined;
+    const isSame = same && isSameImportedRow(same, entry, isSameSecurity);
+    return isSame && isBookedAlike(same, entry) ? same : undefined;
   });
   findSame((known, entry) => isBookedAlike(known, entry) && isOfOneOrder(known, entry));
   findSame((known, entry) => isBookedAlike(known, entry) && mayBeOneRow(known, entry));
@@ -121,21 +119,16 @@ function matchRows(
       if (isSameCounterEntry(found, entry)) return found;
       return now.isOfChangedDay(found) || before.isOfChangedDay(entry) ? undefined : found;
     });
-  if (incoming.some(({ formerAmounts }) => formerAmounts)) {
-    const findReading = createEarlierReadings(journal, isSameSecurity);
-    matchOther((entry) =>
-      findReading(
-        entry,
-        (known) =>
-          !taken.has(known) &&
-          (known.timesTakenBack ?? 0) <= (entry.timesTakenBack ?? 0) &&
-          // Elsewhere the reference may have been misread too.
-          (entry.isReferenceItsOwn
-            ? mayBeOneRow(known, entry)
-            : isOfOneBroker(originOf(known), originOf(entry))),
-      ),
-    );
-  }
+  const findReading = createEarlierReadings(journal, isSameSecurity);
+  matchOther((entry) =>
+    findReading(
+      entry,
+      (known) =>
+        !taken.has(known) &&
+        (known.timesTakenBack ?? 0) <= (entry.timesTakenBack ?? 0) &&
+        mayBeOneRow(known, entry),
+    ),
+  );
   // An earlier version took it for another kind of operation: a split for a sale and a purchase.
   matchOther((entry) =>
     [known(entry)].find((same) => same && same.type !== entry.type && !hasIdOfAnyRow(entry)),

@@ -204,10 +204,8 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const warnings = isFundWithoutShares(operation, operations)
       ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })]
       : [];
-    // The generic importer read these rows once, and took the amount for what had moved.
-    const formerAmounts = [operation.amount];
     const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
-    const entry = { ...told, formerAmounts, ...referred };
+    const entry = { ...told, ...referred };
     const idKind = FORMER_KINDS[type];
     collector.add(row, { key, entry, warnings, ...(idKind && { idKind }) });
   }

@@ -267,7 +267,7 @@ function parseRow(
     }
     if (brokerCorporateActionId) {
       const moved = { quantity: type === "SELL" ? -quantity : quantity, brokerCorporateActionId };
-      const entry: DraftEntry = { type: "MERGER", ...security, ...moved, formerAmounts: [0] };
+      const entry: DraftEntry = { type: "MERGER", ...security, ...moved };
       return { key, idKind: type, entry };
     }
     // Shares given instead of a dividend have neither price nor total.
@@ -298,7 +298,7 @@ function parseRow(
     }
     if (/return of capital/i.test(action)) {
       const paid = { ...money, reason: "other", isCapitalPaidBack: true } as const;
-      return { key, entry: { type: "CORRECTION", ...security, ...paid, formerAmounts: [total] } };
+      return { key, entry: { type: "CORRECTION", ...security, ...paid } };
     }
     return { key, entry: { type, ...security, ...dividendAmounts(row, total, accountCurrency) } };
   }

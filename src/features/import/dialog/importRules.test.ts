@@ -221,7 +221,6 @@ test("the preview foretells what the import does to an account", () => {
         entries: rows as ImportedTransaction[],
         unread: { rows: [], read: new Set() },
         snapshot: positions.map((line) => ({ given: line, line })),
-        withdrawn: [],
       },
       { typed: "typed", figures: "included" },
       { transactions: new Map(told.map((entry) => [entry.id, entry])), deleted: new Map() },

@@ -5,7 +5,7 @@ import { importTransactionId, keyOfRow } from "../toolbox/ids";
 
 /** The rows of which an account will ask the user what they were. */
 export function unreadOfFile(
-  { brokerId, kind, transactions, withdrawn = [], warnings, errors }: ParseResult,
+  { brokerId, kind, transactions, warnings, errors }: ParseResult,
   accountId: string,
 ): UnreadOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
@@ -35,9 +35,6 @@ export function unreadOfFile(
   };
   return {
     rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set([
-      ...settled,
-      ...[...transactions, ...withdrawn].map((entry) => idOf(keyRead(entry))),
-    ]),
+    read: new Set([...settled, ...transactions.map((entry) => idOf(keyRead(entry)))]),
   };
 }

@@ -38,7 +38,6 @@ export interface FileWriting extends Writing {
 
 /** One file may have shares in several currencies. */
 function foreignCurrencyOf(row: Row, writing: FileWriting): string | undefined {
-  if (writing.isEachCellAlone) return undefined;
   const told = currencyIn(row("price")) ?? currencyIn(row("cost_basis")) ?? writing.currency;
   return told === "EUR" ? undefined : told;
 }
@@ -84,5 +83,5 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     rate: number("fx_rate"),
     reference: cellText(row("broker_reference")),
   };
-  return told.currency === "GBX" && !writing.isEachCellAlone ? inPounds(told) : told;
+  return told.currency === "GBX" ? inPounds(told) : told;
 }

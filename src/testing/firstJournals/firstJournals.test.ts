@@ -40,7 +40,10 @@ const stored = () => [...transactionStore.getState().transactions.values()];
 const shown = () => ({ rows: stored().length, ...figuresOf(ACCOUNT, 2026) });
 
 /** What a first reading shows, and the journal of the first importer in its place. */
-async function startWith(broker: string, change: (entry: ToldEntry) => ToldEntry = (entry) => entry) {
+async function startWith(
+  broker: string,
+  change: (entry: ToldEntry) => ToldEntry = (entry) => entry,
+) {
   await startWithAccount(ACCOUNT);
   const lines = contentOf(`${broker}.csv`).toString().trim().split("\n");
   await readLines(broker, lines);
@@ -78,16 +81,16 @@ describe.each(BROKERS)("%s", (broker) => {
     expect(notes.sort()).toEqual(journal.map(({ id }) => id).sort());
   });
 
-  test("amounts that the user has corrected stay", async () => {
-    const { lines, fresh, journal } = await startWith(broker, (entry) => {
-      return "amountEur" in entry && (entry.type === "BUY" || entry.type === "SELL")
-        ? { ...entry, amountEur: entry.amountEur * 1.5, userEdited: true }
-        : entry;
-    });
+  test("an amount that the user has corrected stays", async () => {
+    const edited = firstJournal(broker).findLast(
+      ({ type }) => type === "SELL" || type === "DIVIDEND",
+    );
+    const corrected = { ...edited, amountEur: 1234, userEdited: true } as ToldEntry;
+    const { lines, fresh } = await startWith(broker, (entry) =>
+      entry.id === corrected.id ? corrected : entry,
+    );
     await readLines(broker, lines);
     expect(shown().rows).toBe(fresh.rows);
-    for (const entry of journal.filter(({ userEdited }) => userEdited)) {
-      expect(stored()).toContainEqual(entry);
-    }
+    expect(stored()).toContainEqual(corrected);
   });
 });

@@ -9,8 +9,10 @@ export type ImportedRow = JournalEntry & {
 };
 
 /** Importers differ in what they take for the time of day. */
-const onItsDay = (entry: ToldEntry, amountEur: number) =>
-  ({ ...entry, date: entry.date.slice(0, 10), amountEur, taxRows: undefined }) as ToldEntry;
+const onItsDay = (entry: ToldEntry, amountEur: number) => {
+  const reading = { date: entry.date.slice(0, 10), amountEur, taxRows: undefined };
+  return { ...entry, ...reading } as ToldEntry;
+};
 
 /** In euros, and as the file has it: another import may know another rate of that day. */
 function amountsOf(entry: ToldEntry): number[] {
@@ -19,18 +21,25 @@ function amountsOf(entry: ToldEntry): number[] {
   return isDividend(entry) ? [...amounts, entry.amountLocal] : amounts;
 }
 
+const withFields = (row: ToldEntry, fields: object) => ({ ...row, ...fields }) as ToldEntry;
+
 /**
- * How the first importers told a row: a tax on a purchase as a fee, capital paid back as a dividend, and
- * what takes a trade back as another trade. Some left out the fee of a trade.
+ * How the first importers told a row: without the fee of a trade, and interest that was charged as some that
+ * was paid. A tax on a purchase was a fee, capital paid back a dividend, and what takes a trade back another one.
  */
 function firstReadingsOf(row: ToldEntry): ToldEntry[] {
-  if (isTrade(row) && row.feeEur) return [{ ...row, amountEur: row.amountEur + row.feeEur }];
+  if (isTrade(row) && row.feeEur)
+    return [withFields(row, { amountEur: row.amountEur + row.feeEur })];
+  if (row.type === "INTEREST") return [withFields(row, { amountEur: Math.abs(row.amountEur) })];
   if (!isCorrection(row)) return [];
-  if (row.isPurchaseTax) return [{ ...(row as object), type: "FEE" } as ToldEntry];
-  if (row.isCapitalPaidBack) return [{ ...(row as object), type: "DIVIDEND" } as ToldEntry];
+  if (row.isPurchaseTax) return [withFields(row, { type: "FEE" })];
+  if (row.isCapitalPaidBack) return [withFields(row, { type: "DIVIDEND" })];
   if (row.reason !== "cancel" || !row.quantity) return [];
-  const trade = { type: row.amountEur < 0 ? "BUY" : "SELL", quantity: Math.abs(row.quantity) };
-  return [{ ...row, ...trade } as ToldEntry];
+  const [quantity, amountEur] = [Math.abs(row.quantity), Math.abs(row.amountEur)];
+  return [
+    withFields(row, { type: "BUY", quantity, amountEur: -amountEur }),
+    withFields(row, { type: "SELL", quantity, amountEur }),
+  ];
 }
 
 /** The row as it may be stored: at another rate, with dollars taken for euros, or as it was first read. */

@@ -54,9 +54,11 @@ function withTiesOf(entry: ToldEntry, edited: ToldEntry): ToldEntry {
 export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
   const edited = withTiesOf(entry, withTaxOf(entry, ofWholeFile(stored, entry)));
   if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
-  const taxed = withTaxesOf(entry, edited) as typeof edited;
+  // The first importers had no place for the rows of taxes that other files tell.
+  const untaxed = isDividend(entry) && entry.taxRows ? { taxRows: [], ...edited } : edited;
+  const taxed = withTaxesOf(entry, untaxed) as typeof edited;
   const { asRead, amountEur } = taxed;
-  if (taxed === edited || asRead?.amountEur === undefined) return taxed;
+  if (taxed === untaxed || asRead?.amountEur === undefined) return taxed;
   return { ...taxed, asRead: { ...asRead, amountEur } };
 }
 

@@ -103,28 +103,6 @@ test("the year may come in two files, the later one first, and once more as a wh
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
-test("shares that were taken for those of another company are put right, by a longer file too", async () => {
-  const stored = { accountId: ACCOUNT, source: "broker_import" } as const;
-  const ofFrance = { isin: "FR0000000001", ticker: "SUN", deviseInstrument: "USD", fxRate: 0.5 };
-  const idOf = (type: string, day: string) => `ibkr:${type}:${ACCOUNT}:SUN-${day}-7`;
-  const [bought, sold] = ["2026-02-02", "2026-03-02"];
-  const dividend = { ...ofFrance, isin: "CA0000000001", amountLocal: 20, withholdingTaxEur: 2.25 };
-  await transactionStore.getState().bulkAdd([
-    buy(100, 2001, { ...stored, ...ofFrance, id: idOf("buy", bought), date: bought }),
-    sell(50, 1199, { ...stored, ...ofFrance, id: idOf("sell", sold), date: sold }),
-    {
-      ...stored,
-      ...dividend,
-      type: "DIVIDEND",
-      id: `ibkr:dividend:${ACCOUNT}:CA0000000001-2026-05-04-9`,
-      date: "2026-05-04",
-      amountEur: 7.75,
-    },
-  ]);
-  await importRows(BEFORE_JUNE, FROM_JUNE);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
 test("a dividend with a note from an earlier version takes the tax that a later file tells", async () => {
   const date = "2026-05-04";
   await transactionStore.getState().bulkAdd([

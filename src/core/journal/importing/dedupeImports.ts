@@ -1,3 +1,4 @@
+import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { HASHED } from "../rowOrigin";
@@ -13,6 +14,9 @@ function rankAmongEqualRows(id: string): number {
   return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
 }
 
+const isCompared = ({ source, id }: ToldEntry) =>
+  source === "broker_import" && importGroupKey(id) !== undefined;
+
 interface DedupedJournal {
   kept: ToldEntry[];
   removedIds: string[];
@@ -20,13 +24,12 @@ interface DedupedJournal {
 
 /** Removes what earlier versions had imported twice under different ids. */
 export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
-  const index = new RowIndex(importGroupKey);
+  // What the user corrected may now be like another operation of that day.
+  const rows = entries.filter(isCompared).map((entry) => ({ entry, row: asRead(entry) }));
+  const index = new RowIndex(importGroupKey, sameSecurities(rows.map(({ row }) => row)));
   const entryOf = new Map<ToldEntry, ToldEntry>();
   const removed = new Set<ToldEntry>();
-  for (const entry of entries) {
-    if (entry.source !== "broker_import" || !importGroupKey(entry.id)) continue;
-    // What the user corrected may now be like another operation of that day.
-    const row = asRead(entry);
+  for (const { entry, row } of rows) {
     const rank = rankAmongEqualRows(entry.id);
     const twinRow = index.findSame(row, ({ id }) => rankAmongEqualRows(id) === rank);
     const twin = twinRow && entryOf.get(twinRow);

@@ -32,14 +32,8 @@ export function isWithinHalfADay(a: JournalEntry, b: JournalEntry): boolean {
   return distance < HALF_DAY_MS; // not when a date can't be read
 }
 
-/** Tells whether two entries are about one security, by whatever names. */
+/** As `sameSecurities` tells it: whether two entries are about one security, by whatever names. */
 export type IsSameSecurity = (a: JournalEntry, b: JournalEntry) => boolean;
-
-/** An importer may call by its ISIN what an earlier version of it called by a symbol. */
-export const isNamedAlike: IsSameSecurity = (a, b) => {
-  if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
-  return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
-};
 
 /** A tax that is charged on another day belongs to the same dividend, and is another one. */
 export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
@@ -51,7 +45,7 @@ export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
 export function isSameImportedRow(
   a: JournalEntry,
   b: JournalEntry,
-  isSameSecurity: IsSameSecurity = isNamedAlike,
+  isSameSecurity: IsSameSecurity,
 ): boolean {
   return (
     a.type === b.type &&
@@ -76,7 +70,7 @@ export class RowIndex {
   /** Only rows of one family can be the same; an entry without one is left out. */
   constructor(
     private readonly familyOf: (id: string) => string | undefined,
-    private readonly isSameSecurity: IsSameSecurity = isNamedAlike,
+    private readonly isSameSecurity: IsSameSecurity,
   ) {}
 
   add(entry: ToldEntry): void {

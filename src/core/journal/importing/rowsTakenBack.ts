@@ -1,10 +1,11 @@
 import { groupBy } from "../../format/groupBy";
 import { isDividend } from "../families";
 import { type CounterEntry, isCounterEntry, takesBack } from "../reading/counterEntries";
+import { sameSecurities } from "../reading/securityNames";
 import { dayOfEntry } from "../reading/told";
 import type { ToldEntry } from "../records";
 import type { ImportedRow } from "./earlierReadings";
-import { type IsSameSecurity, isNamedAlike } from "./importedRows";
+import type { IsSameSecurity } from "./importedRows";
 
 /**
  * A broker may book anew what he has taken back, with the same figures and the same day. What his file tells
@@ -15,6 +16,7 @@ export function withTimesTakenBack<Row extends ImportedRow>(
   { isNewestFirst }: { isNewestFirst: boolean },
 ): readonly Row[] {
   if (!rows.some(isCounterEntry)) return rows;
+  const isSameSecurity = sameSecurities(rows);
   const times = new Map<Row, number>();
   const before = new Map<string, CounterEntry[]>();
   for (const row of isNewestFirst ? rows.toReversed() : rows) {
@@ -22,7 +24,7 @@ export function withTimesTakenBack<Row extends ImportedRow>(
     const ofDay = before.get(day) ?? [];
     if (isCounterEntry(row)) before.set(day, [...ofDay, row]);
     else
-      times.set(row, ofDay.filter((one) => isNamedAlike(one, row) && takesBack(one, row)).length);
+      times.set(row, ofDay.filter((one) => isSameSecurity(one, row) && takesBack(one, row)).length);
   }
   return rows.map((row) => {
     const timesTakenBack = times.get(row);

@@ -1,6 +1,6 @@
 import { isCorrection, isDividend, isTrade } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
-import { type IsSameSecurity, RowIndex } from "./importedRows";
+import { fieldOf, type IsSameSecurity, isExecutedApart } from "./importedRows";
 
 /** An entry as a file brings it. */
 export type ImportedRow = JournalEntry & {
@@ -8,19 +8,7 @@ export type ImportedRow = JournalEntry & {
   isReferenceItsOwn?: boolean;
 };
 
-/** Importers differ in what they take for the time of day. */
-const onItsDay = (entry: ToldEntry, amountEur: number) => {
-  const reading = { date: entry.date.slice(0, 10), amountEur, taxRows: undefined };
-  return { ...entry, ...reading } as ToldEntry;
-};
-
-/** In euros, and as the file has it: another import may know another rate of that day. */
-function amountsOf(entry: ToldEntry): number[] {
-  const { amountEur = 0, fxRate = 1 } = entry as { amountEur?: number; fxRate?: number };
-  const amounts = [amountEur, amountEur / fxRate];
-  return isDividend(entry) ? [...amounts, entry.amountLocal] : amounts;
-}
-
+const toCents = (amount: number) => Math.round(amount * 100);
 const withFields = (row: ToldEntry, fields: object) => ({ ...row, ...fields }) as ToldEntry;
 
 /**
@@ -28,8 +16,9 @@ const withFields = (row: ToldEntry, fields: object) => ({ ...row, ...fields }) a
  * was paid. A tax on a purchase was a fee, capital paid back a dividend, and what takes a trade back another one.
  */
 function firstReadingsOf(row: ToldEntry): ToldEntry[] {
-  if (isTrade(row) && row.feeEur)
+  if (isTrade(row) && row.feeEur) {
     return [withFields(row, { amountEur: row.amountEur + row.feeEur })];
+  }
   if (row.type === "INTEREST") return [withFields(row, { amountEur: Math.abs(row.amountEur) })];
   if (!isCorrection(row)) return [];
   if (row.isPurchaseTax) return [withFields(row, { type: "FEE" })];
@@ -42,43 +31,51 @@ function firstReadingsOf(row: ToldEntry): ToldEntry[] {
   ];
 }
 
-/** The row as it may be stored: at another rate, with dollars taken for euros, or as it was first read. */
-const readingsOf = (row: ToldEntry): ToldEntry[] =>
-  [row, ...firstReadingsOf(row)].flatMap((reading) =>
-    amountsOf(reading).map((amount) => onItsDay(reading, amount)),
-  );
+const readingsOf = (row: ToldEntry): ToldEntry[] => [row, ...firstReadingsOf(row)];
 
-/** Finds the stored entry that tells the same row in another way. */
-export function createEarlierReadings(
-  journal: ReadonlyMap<string, ToldEntry>,
+/**
+ * In euros, and as the file has them: another import may know another rate of that day, and the first ones
+ * took dollars for euros.
+ */
+function amountsInCents(entry: ToldEntry): number[] {
+  const { amountEur, fxRate = 1 } = entry as { amountEur?: number; fxRate?: number };
+  if (amountEur === undefined) return [];
+  const amounts = [amountEur, amountEur / fxRate];
+  if (isDividend(entry)) amounts.push(entry.amountLocal ?? amountEur);
+  return amounts.map(toCents);
+}
+
+export const amountsOfReadings = (row: ToldEntry): number[] => [
+  ...new Set(readingsOf(row).flatMap(amountsInCents)),
+];
+
+/** Whether a stored entry tells the row in another way. */
+export function isEarlierReading(
+  stored: ToldEntry,
+  row: ToldEntry,
   isSameSecurity: IsSameSecurity,
-) {
-  const index = new RowIndex(() => "", isSameSecurity);
-  for (const stored of journal.values()) {
-    if (stored.source !== "broker_import") continue;
-    for (const amount of amountsOf(stored)) index.add(onItsDay(stored, amount));
+): boolean {
+  if (stored.date.slice(0, 10) !== row.date.slice(0, 10) || isExecutedApart(stored, row)) {
+    return false;
   }
-  const asStored = ({ id }: ToldEntry) => journal.get(id) as ToldEntry;
-  return (row: ImportedRow, isWanted: (known: ToldEntry) => boolean) => {
-    for (const reading of readingsOf(row)) {
-      const found = index.findSame(reading, (known) => isWanted(asStored(known)));
-      if (found) return asStored(found);
-    }
-    return undefined;
-  };
+  const amounts = amountsInCents(stored);
+  return readingsOf(row).some(
+    (reading) =>
+      reading.type === stored.type &&
+      isSameSecurity(reading, stored) &&
+      fieldOf(reading, "quantity") === fieldOf(stored, "quantity") &&
+      amountsInCents(reading).some((amount) => amounts.includes(amount)),
+  );
 }
 
 /**
- * Whether a row has the figures that the first importers took from the file: they knew no exchange rate.
- * Whoever has edited it since, and left them, has written a note: he hasn't confirmed them.
+ * Whether it has the figures that the first importers took from the file, who knew no exchange rate. Whoever
+ * has edited it since, and left them, has written a note: he hasn't confirmed them.
  */
 export function isAsFirstRead(stored: ToldEntry, row: ToldEntry): boolean {
-  const { amountEur, fxRate = 1 } = stored as { amountEur?: number; fxRate?: number };
-  if (stored.asRead || amountEur === undefined || fxRate !== 1) return false;
-  const index = new RowIndex(
-    () => "",
-    () => true,
+  const { amountEur = 0, fxRate = 1 } = stored as { amountEur?: number; fxRate?: number };
+  const isAmountOfFile = amountsOfReadings(row).includes(toCents(amountEur));
+  return (
+    !stored.asRead && fxRate === 1 && isAmountOfFile && isEarlierReading(stored, row, () => true)
   );
-  index.add(onItsDay(stored, amountEur));
-  return readingsOf(row).some((reading) => index.findSame(reading));
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { ToldEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { buy, dividend } from "../../../testing/entries";
+import { buy } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { buy, sell } from "../../../../testing/entries";
+import { sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));

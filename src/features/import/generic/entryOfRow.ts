@@ -13,8 +13,8 @@ import type { ToldRow } from "./toldRow";
 const TEXTS = "brokerImport.generic";
 
 export function keyOf(row: ToldRow, kind = ""): string {
-  const { date, isin, ticker, quantity, amount, reference } = row;
-  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amount);
+  const { date, isin, ticker, quantity, amountInId, reference } = row;
+  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amountInId);
 }
 
 function aboutRow(row: ToldRow): AboutRow | undefined {

@@ -46,10 +46,7 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /**
-   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
-   * what he may have been asked by an earlier version.
-   */
+  /** Of a missed operation: the user is asked about it wherever its figure is used. */
   about?: AboutRow;
 }
 

@@ -1,11 +1,5 @@
 import { positionAccountId, positionsOfAccount } from "../../accounts/rules";
-import {
-  changesShares,
-  isSecurityEntry,
-  isTrade,
-  type SecurityEntry,
-  securityOf,
-} from "../../journal/families";
+import { changesShares, isSecurityEntry, isTrade, wordsFor } from "../../journal/families";
 import { sameSecurities } from "../../journal/reading/securityNames";
 import { dayOfEntry, daysTold, isDayTold, isToldByBroker } from "../../journal/reading/told";
 import type { JournalEntry, TradeEntry } from "../../journal/records";
@@ -34,9 +28,6 @@ export function asEntry(line: Position): TradeEntry {
   };
 }
 
-const nameOf = (entry: SecurityEntry) =>
-  [entry.accountId, ...Object.values(securityOf(entry))].join("\n");
-
 /** Those of the entries of whose shares others tell too. */
 function entriesToldBy(
   others: Iterable<JournalEntry>,
@@ -46,7 +37,7 @@ function entriesToldBy(
   const told = [...others].filter(isSecurityEntry).filter(changesShares);
   const isSame = sameSecurities([...told, ...entries], marketSymbols);
   // One of each name is enough: a journal may have thousands.
-  const names = [...new Map(told.map((entry) => [nameOf(entry), entry])).values()];
+  const names = [...new Map(told.map((entry) => [wordsFor(entry), entry])).values()];
   return new Set(entries.filter((entry) => names.some((other) => isSame(entry, other))));
 }
 

@@ -1,4 +1,4 @@
-import { hasKnownSize, isCorrection, isDividend, isMerger, isSplit, isTrade } from "../families";
+import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import { withNamesOf } from "./namesOfBoth";
@@ -34,25 +34,9 @@ function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   return row;
 }
 
-/** What ties a row to others. No form shows it: an earlier version may have told it otherwise, or not at all. */
-function withTiesOf(entry: ToldEntry, edited: ToldEntry): ToldEntry {
-  if (isCorrection(entry) && isCorrection(edited)) {
-    return entry.isSent ? { ...edited, isSent: true } : edited;
-  }
-  if (!isMerger(entry) || !isMerger(edited) || edited.asRead?.quantity !== undefined) return edited;
-  const { quantity, isSideUntold, brokerCorporateActionId } = entry;
-  if (!isSideUntold || edited.isSideUntold || !quantity) return edited;
-  return {
-    ...edited,
-    quantity,
-    isSideUntold,
-    ...(brokerCorporateActionId && { brokerCorporateActionId }),
-  };
-}
-
 /** What the user has edited stays so, but for taxes that he has left to the broker. */
 export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
-  const edited = withTiesOf(entry, withTaxOf(entry, ofWholeFile(stored, entry)));
+  const edited = withTaxOf(entry, ofWholeFile(stored, entry));
   if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
   // The first importers had no place for the rows of taxes that other files tell.
   const untaxed = isDividend(entry) && entry.taxRows ? { taxRows: [], ...edited } : edited;

@@ -1,6 +1,4 @@
 import type { MarketSymbols } from "../../reference/securities";
-import { isDividend } from "../families";
-import { isCounterEntry } from "../reading/counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
@@ -16,13 +14,6 @@ type Journal = ReadonlyMap<string, ToldEntry>;
 /** What is booked anew is another row than the one before, however alike they are. */
 const isBookedAlike = (known: ToldEntry, entry: ToldEntry) =>
   (known.timesTakenBack ?? 0) === (entry.timesTakenBack ?? 0);
-
-/** Of a dividend, whichever taxes its file tells. */
-const isSameCounterEntry = (known: ToldEntry, entry: ToldEntry) =>
-  isDividend(known) &&
-  isDividend(entry) &&
-  isCounterEntry(entry) &&
-  known.amountLocal === entry.amountLocal;
 
 /** The stored entry that each incoming row has become, if any. No entry stands for two rows. */
 export function matchEarlierRows(
@@ -74,7 +65,7 @@ function matchRows(
     }
   };
   const matchAlike = (isWanted: (stored: ToldEntry, row: ToldEntry) => boolean) =>
-    match((row) => same.find(row, (stored) => isWanted(stored, row)));
+    match((row) => same.find(row, (stored) => isBookedAlike(stored, row) && isWanted(stored, row)));
   const matchId = (isWanted: (stored: ToldEntry, row: ImportedRow) => boolean) =>
     match((row) => {
       const stored = journal.get(row.id);
@@ -84,33 +75,20 @@ function matchRows(
   matchId(
     (stored, row) => isBookedAlike(stored, row) && isSameImportedRow(stored, row, isSameSecurity),
   );
-  matchAlike((stored, row) => isBookedAlike(stored, row) && isOfOneOrder(stored, row));
-  matchAlike((stored, row) => isBookedAlike(stored, row) && mayBeOneRow(stored, row));
+  matchAlike(isOfOneOrder);
+  matchAlike(mayBeOneRow);
 
+  // What is left is new, or was told otherwise: by another file, the first importers, or the user.
   const now = createTakenBack(incoming, isSameSecurity);
   const before = createTakenBack(imported, isSameSecurity);
-  const isTakenBack = (stored: ToldEntry, row: ToldEntry) =>
-    now.isUntold(stored) || before.isUntold(row);
-  // The first importers didn't note what was booked anew. Whoever has the counter-entry from before has that too.
-  const toldBefore = createTakenBack([...earlier.keys()].filter(isCounterEntry), isSameSecurity);
-  matchAlike(
-    (stored, row) =>
-      !(isDividend(stored) && stored.taxRows) &&
-      mayBeOneRow(stored, row) &&
-      toldBefore.isUntold(row),
-  );
-  // A longer file may tell what was taken back before.
-  matchAlike((stored, row) => isOfOneOrder(stored, row) && !isTakenBack(stored, row));
-
-  // What is left is new, or was told otherwise: by another file, an earlier importer, or the user.
   const isSameChanged = (stored: ToldEntry, row: ToldEntry) =>
-    !isTakenBack(stored, row) &&
-    (isSameCounterEntry(stored, row) ||
-      !(now.isOfChangedDay(stored) || before.isOfChangedDay(row)));
+    !(now.isUntold(stored) || before.isUntold(row)) &&
+    !(now.isOfChangedDay(stored) || before.isOfChangedDay(row));
   match((row) =>
     readOtherwise.find(
       row,
       (stored) =>
+        // The first importers didn't note what was booked anew.
         (stored.timesTakenBack ?? 0) <= (row.timesTakenBack ?? 0) &&
         mayBeOneRow(stored, row) &&
         isSameChanged(stored, row),

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from "vitest";
-import type { ToldEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { buy } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
@@ -122,23 +121,3 @@ test("which shares were exchanged is asked until a file, the user's figures or h
     doubts: [],
   });
 });
-
-test.each([10, -100])(
-  "an earlier reading of an exchange with a note on its row of %i",
-  async (noted) => {
-    const sideOf = (quantity: number, line: number): ToldEntry => ({
-      type: "MERGER",
-      id: `fortuneo:merger:${ACCOUNT}:${line}-2026-06-05-PETIT SA`,
-      date: "2026-06-05",
-      accountId: ACCOUNT,
-      source: "broker_import",
-      ticker: "PETIT SA",
-      quantity,
-      brokerCorporateActionId: "2026-06-05 PETIT SA",
-      ...(quantity === noted && { notes: "Vu", userEdited: true }),
-    });
-    await transactionStore.getState().bulkAdd([sideOf(10, 6), sideOf(-100, 7)]);
-    await importFileText(FILE, ACCOUNT);
-    expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-  },
-);

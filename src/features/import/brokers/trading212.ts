@@ -267,8 +267,7 @@ function parseRow(
     }
     if (brokerCorporateActionId) {
       const moved = { quantity: type === "SELL" ? -quantity : quantity, brokerCorporateActionId };
-      const entry: DraftEntry = { type: "MERGER", ...security, ...moved };
-      return { key, idKind: type, entry };
+      return { key, entry: { type: "MERGER", ...security, ...moved } };
     }
     // Shares given instead of a dividend have neither price nor total.
     const isGiven = /^(scrip|stock distribution)/i.test(action) && !total;

@@ -10,14 +10,9 @@ export function unreadOfFile(
 ): UnreadOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
   const rows = new Map<string, UnreadRow & { row: number }>();
-  const settled: string[] = [];
-  for (const { row, reason, isMissed, about } of [...warnings, ...errors]) {
+  for (const { row, reason, about } of [...warnings, ...errors]) {
     if (!about || kind === "positions_snapshot") continue;
     const { key, ...security } = about;
-    if (!isMissed) {
-      settled.push(idOf(key));
-      continue;
-    }
     // Two equal rows are two operations, and so two questions.
     let id = idOf(key);
     for (let rank = 2; rows.has(id) && rows.get(id)?.row !== row; rank += 1) {
@@ -35,6 +30,6 @@ export function unreadOfFile(
   };
   return {
     rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set([...settled, ...transactions.map((entry) => idOf(keyRead(entry)))]),
+    read: new Set(transactions.map((entry) => idOf(keyRead(entry)))),
   };
 }

@@ -9,10 +9,11 @@ import {
   type RowOutcome,
   refused,
   type WholeFile,
+  withoutOperation,
 } from "../toolbox/collector";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
-import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
+import { entryOfRow, keyOf, unclear } from "./entryOfRow";
 import { judgeRow, usualSigns } from "./judgeRow";
 import {
   FIGURES,
@@ -160,7 +161,7 @@ function collectOperations(
     }
     const status = hasStatus ? statusOf(one) : "";
     if (status && isExecuted(status) === false) {
-      return settled(row, i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
+      return withoutOperation(i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
     }
     if (status && !isExecuted(status)) {
       return unclear(row, i18n.t(`${TEXTS}.unknownStatus`, { status }));

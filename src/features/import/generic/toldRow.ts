@@ -1,7 +1,7 @@
 import { isIsin } from "../../../core/reference/tickerKinds";
 import type { Cell } from "../records";
 import { cellText } from "../toolbox/cells";
-import { isPence } from "../toolbox/numbers";
+import { isPence, readLocaleNumber } from "../toolbox/numbers";
 import { tickerOfSecurity } from "../toolbox/securities";
 import type { ColumnRole } from "./columnAliases";
 import { currencyIn, readDate, readNumber, type Writing } from "./writing";
@@ -20,6 +20,8 @@ export interface ToldRow {
   quantity: number | undefined;
   price: number | undefined;
   amount: number | undefined;
+  /** As its cell alone tells it: the ids of stored rows are made of that, and the row is found by its id. */
+  amountInId: number | undefined;
   /** The currency of the amount, where it stands beside it or above. */
   paidIn: string | undefined;
   /** A column of its own says that the money came, or that it went. */
@@ -76,6 +78,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     quantity: number("quantity"),
     price: number("price"),
     amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),
+    amountInId: readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
     fee: number("fee"),

@@ -126,12 +126,17 @@ test("a dividend with a note from an earlier version takes the tax that a later 
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
-test("a purchase that was taken back is no sale any more", async () => {
-  const [date, line] = ["2026-03-10", 7];
-  const id = `ibkr:sell:${ACCOUNT}:SUN-${date}-${line}`;
-  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "SUN", id, date } as const;
-  const price = { isin: "CA0000000001", deviseInstrument: "USD", fxRate: 0.5 };
-  await transactionStore.getState().bulkAdd([sell(5, 101, { ...stored, ...price })]);
+test("a purchase that was taken back is no sale any more, of another company of its symbol", async () => {
+  const asFirstRead = {
+    id: `ibkr:sell:${ACCOUNT}:SUN-2026-03-10-30`,
+    accountId: ACCOUNT,
+    date: "2026-03-10",
+    source: "broker_import",
+    ticker: "SUN",
+    isin: "FR0000000001",
+    deviseInstrument: "USD",
+  } as const;
+  await transactionStore.getState().bulkAdd([sell(5, 202, asFirstRead)]);
   await importRows(BEFORE_JUNE, FROM_JUNE);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });

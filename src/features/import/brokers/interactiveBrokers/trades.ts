@@ -69,7 +69,9 @@ export function tradeOutcome(
   const named = securityFields(security);
   if (figures.isTakenBack) {
     const paid = { amountEur: moved, reason: "cancel", ...notedCurrency(currency) } as const;
-    return { key, entry: { type: "CORRECTION", date, ...named, quantity, ...paid } };
+    // The first importer took it for another trade, whose id stays.
+    const idKind = quantity > 0 ? "BUY" : "SELL";
+    return { key, idKind, entry: { type: "CORRECTION", date, ...named, quantity, ...paid } };
   }
   return {
     key,

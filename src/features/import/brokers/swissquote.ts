@@ -225,16 +225,8 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (net === undefined) return refused(i18n.t("brokerImport.row.netMissing", { what: typeText }));
   if (type === "capitalPaidBack") {
     const paid = { amountEur: net, reason: "other", isCapitalPaidBack: true } as const;
-    return {
-      key,
-      entry: {
-        type: "CORRECTION",
-        ...named,
-        ...referred,
-        ...paid,
-        ...notedCurrency(deviseInstrument),
-      },
-    };
+    const entry = { type: "CORRECTION", ...named, ...referred, ...paid } as const;
+    return { key, entry: { ...entry, ...notedCurrency(deviseInstrument) } };
   }
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";

@@ -1,4 +1,5 @@
 import type { MarketSymbols } from "../../reference/securities";
+import { isCounterEntry } from "../reading/counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
@@ -80,6 +81,12 @@ function matchRows(
   matchAlike(isOfOneOrder);
   matchAlike(mayBeOneRow);
 
+  // A file that begins later, as the first importers, doesn't know what was taken back before. Whoever has the
+  // counter-entry of a row already has what was booked anew with it.
+  const knownCounterEntries = [...earlier.keys()].filter((row) => isCounterEntry(row));
+  const toldBefore = createTakenBack(knownCounterEntries, isSameSecurity);
+  match((row) => same.find(row, (stored) => mayBeOneRow(stored, row) && toldBefore.isUntold(row)));
+
   // What is left is new, or was told otherwise: by another file, the first importers, or the user.
   const now = createTakenBack(incoming, isSameSecurity);
   const before = createTakenBack(imported, isSameSecurity);
@@ -90,10 +97,7 @@ function matchRows(
     readOtherwise.find(
       row,
       (stored) =>
-        // The first importers didn't note what was booked anew.
-        (stored.timesTakenBack ?? 0) <= (row.timesTakenBack ?? 0) &&
-        mayBeOneRow(stored, row) &&
-        isSameChanged(stored, row),
+        isBookedAlike(stored, row) && mayBeOneRow(stored, row) && isSameChanged(stored, row),
     ),
   );
   matchId(

@@ -31,7 +31,7 @@ const SHOWN = {
   doubts: [],
 };
 
-/* By "Type" beside the ISIN the table was once taken for one of Trade Republic. */
+/* With "Type" beside the ISIN it looks like a table of Trade Republic. */
 test.each([
   ["Opération", "Montant EUR"],
   ["Opération", "Montant"],

@@ -46,6 +46,7 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   });
 }
 
+/** A note confirms no dollars that the first importers took for euros. */
 const keepsFigures = (stored: ToldEntry, row: ImportedRow) =>
   stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsFirstRead(stored, row));
 

@@ -90,33 +90,31 @@ function matchRows(
   // What is left is new, or was told otherwise: by another file, the first importers, or the user.
   const now = createTakenBack(incoming, isSameSecurity);
   const before = createTakenBack(imported, isSameSecurity);
-  const isSameChanged = (stored: ToldEntry, row: ToldEntry) =>
+  const mayHaveChanged = (stored: ToldEntry, row: ToldEntry) =>
     !(now.isUntold(stored) || before.isUntold(row)) &&
     !(now.isOfChangedDay(stored) || before.isOfChangedDay(row));
-  match((row) =>
-    readOtherwise.find(
-      row,
-      (stored) =>
-        isBookedAlike(stored, row) && mayBeOneRow(stored, row) && isSameChanged(stored, row),
-    ),
-  );
-  matchId(
-    (stored, row) =>
-      (stored.type === row.type
+  const matchChanged = (index: RowIndex) =>
+    match((row) =>
+      index.find(
+        row,
+        (stored) =>
+          isBookedAlike(stored, row) && mayBeOneRow(stored, row) && mayHaveChanged(stored, row),
+      ),
+    );
+  matchChanged(readOtherwise);
+  matchId((stored, row) => {
+    // The first importers took a split for a purchase and a sale.
+    const isOneRow =
+      stored.type === row.type
         ? isBookedAlike(stored, row) && isSameRowCorrected(stored, row)
-        : !hasIdOfAnyRow(row)) && isSameChanged(stored, row),
-  );
-  match((row) =>
-    edited.find(
-      row,
-      (stored) =>
-        isBookedAlike(stored, row) && mayBeOneRow(stored, row) && isSameChanged(stored, row),
-    ),
-  );
+        : !hasIdOfAnyRow(row);
+    return isOneRow && mayHaveChanged(stored, row);
+  });
+  matchChanged(edited);
   // Corrected beyond recognition: the id alone tells the row.
   matchId(
     (stored, row) =>
-      stored.userEdited === true && !hasIdOfAnyRow(row) && isSameChanged(stored, row),
+      stored.userEdited === true && !hasIdOfAnyRow(row) && mayHaveChanged(stored, row),
   );
   return earlier;
 }

@@ -12,9 +12,9 @@ import type { ToldRow } from "./toldRow";
 
 const TEXTS = "brokerImport.generic";
 
-export function keyOf(row: ToldRow, kind = "", amount = row.amountInId): string {
-  const { date, isin, ticker, quantity, reference } = row;
-  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amount);
+export function keyOf(row: ToldRow, kind = ""): string {
+  const { date, isin, ticker, quantity, amountInId, reference } = row;
+  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amountInId);
 }
 
 function aboutRow(row: ToldRow): AboutRow | undefined {

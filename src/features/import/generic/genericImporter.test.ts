@@ -59,6 +59,18 @@ test("a purchase that the first journals have for 1.50 instead of 1,500 is the s
   expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: { EXM: [10, 1500] }, cashEur: -1500 });
 });
 
+test("two purchases of one day stay two, when each comes in a file of its own", async () => {
+  for (const [price, debit] of [
+    ["20,00", "202,00"],
+    ["21,00", "212,00"],
+  ]) {
+    const header = "Date;Opération;Valeur;Code ISIN;Quantité;Cours;Débit;Crédit";
+    const row = `06/01/2026;Achat;EXEMPLE SA;FR0000000001;10;${price};${debit};`;
+    await importFileText(`${header}\n${row}`, ACCOUNT);
+  }
+  expect(figuresOf(ACCOUNT, 2026).shares).toEqual({ FR0000000001: [20, 414] });
+});
+
 test.each(["Type", "Transaction type"])(
   "shares that move in an unknown way are asked about: %s",
   async (type) => {

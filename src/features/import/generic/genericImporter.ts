@@ -180,8 +180,7 @@ function collectOperations(
   for (const [place, one] of rows.entries()) {
     const row = told[place] as ToldRow;
     // A question about the row is answered by a file that says more of it.
-    const content = keyOf(row, row.typeText, row.amount);
-    collector.add(one.index, { ...outcomeOf(one, row), content });
+    collector.add(one.index, { ...outcomeOf(one, row), content: keyOf(row, row.typeText) });
   }
 }
 

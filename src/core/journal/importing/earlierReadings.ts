@@ -1,6 +1,6 @@
 import { isCorrection, isDividend, isTrade } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
-import { fieldOf, type IsSameSecurity, isExecutedApart } from "./importedRows";
+import { fieldOf, type IsSameSecurity, isExecutedApart, isWithinHalfADay } from "./importedRows";
 
 /** An entry as a file brings it. */
 export type ImportedRow = JournalEntry & {
@@ -55,9 +55,7 @@ export function isEarlierReading(
   row: ToldEntry,
   isSameSecurity: IsSameSecurity,
 ): boolean {
-  if (stored.date.slice(0, 10) !== row.date.slice(0, 10) || isExecutedApart(stored, row)) {
-    return false;
-  }
+  if (!isWithinHalfADay(stored, row) || isExecutedApart(stored, row)) return false;
   const amounts = amountsInCents(stored);
   return readingsOf(row).some(
     (reading) =>

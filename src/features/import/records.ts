@@ -97,6 +97,8 @@ export interface ReadingNotes {
   givenRate?: number;
   /** EUR for one unit, where the file tells the amount in both currencies. */
   eurRate?: number;
+  /** The broker gives each row a reference of its own: it is known by that, whatever else it says. */
+  isReferenceItsOwn?: boolean;
   /** What the row's id was hashed of, beside the account. */
   hashedContent?: string;
   /** All that the row says, where its id is made of its line: the next file has it elsewhere. */

@@ -3,7 +3,10 @@ import type { JournalEntry, ToldEntry } from "../records";
 import { fieldOf, type IsSameSecurity, isExecutedApart, isWithinHalfADay } from "./importedRows";
 
 /** An entry as a file brings it. */
-export type ImportedRow = JournalEntry;
+export type ImportedRow = JournalEntry & {
+  /** No other row of the broker's has its reference. The journal never keeps it. */
+  isReferenceItsOwn?: boolean;
+};
 
 const toCents = (amount: number) => Math.round(amount * 100);
 const withFields = (row: ToldEntry, fields: object) => ({ ...row, ...fields }) as ToldEntry;

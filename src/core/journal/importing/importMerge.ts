@@ -85,14 +85,15 @@ export function mergeImportedTransactions(
   const formerRows = new Map<string, ToldEntry>();
   let knownCount = 0;
   let deletedCount = 0;
-  for (const entry of incoming) {
-    const stored = earlier.get(entry);
+  for (const imported of incoming) {
+    const stored = earlier.get(imported);
+    const { isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
     }
     if (stored) knownCount += 1;
-    if (stored && keepsFigures(stored, entry)) {
+    if (stored && keepsFigures(stored, imported)) {
       merged.set(stored.id, editedRow(stored, entry));
       preservedIds.push(stored.id);
       continue;

@@ -73,6 +73,8 @@ function matchRows(
       return stored && isWanted(stored, row) ? stored : undefined;
     });
 
+  // Whatever else a row says now.
+  matchId((_, row) => row.isReferenceItsOwn === true);
   matchId(
     (stored, row) => isBookedAlike(stored, row) && isSameImportedRow(stored, row, isSameSecurity),
   );

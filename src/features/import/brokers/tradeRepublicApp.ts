@@ -196,7 +196,7 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const warnings = isFundWithoutShares(operation, operations)
       ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })]
       : [];
-    const referred = reference && { brokerReference: reference };
+    const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
     collector.add(row, { key, entry: { ...told, ...referred }, warnings });
   }
 }

@@ -70,6 +70,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
   const number = (role: ColumnRole) => readNumber(row(role), writing);
   const [out, into] = [number("debit"), number("credit")];
   const isDirectionTold = number("amount") === undefined && (out ?? into) !== undefined;
+  const moved = Math.abs(into ?? 0) - Math.abs(out ?? 0);
   const told: ToldRow = {
     date: readDate(row("date"), row("time"), writing),
     typeText: cellText(row("type")),
@@ -77,8 +78,8 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     ...securityOf(row, writing),
     quantity: number("quantity"),
     price: number("price"),
-    amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),
-    amountInId: readLocaleNumber(row("amount")),
+    amount: isDirectionTold ? moved : number("amount"),
+    amountInId: isDirectionTold ? moved : readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
     fee: number("fee"),

@@ -25,7 +25,25 @@ function rateHint({ deviseInstrument, date }: ManualTxForm): string {
 
 export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsProps) {
   const { t } = useTranslation();
-  const isPurchase = fields.form.type === "BUY";
+  const { type, isOfMoney, deviseInstrument } = fields.form;
+  const isPurchase = type === "BUY";
+  if (isOfMoney) {
+    return (
+      <>
+        <TickerPicker {...fields} {...security} labelKey="fields.security" />
+        <NumberField
+          {...fields}
+          field="amountEur"
+          labelKey={isPurchase ? "fields.amountEurPaid" : "fields.amountEurReceived"}
+          required
+          placeholder="1000.00"
+        />
+        {deviseInstrument !== "EUR" && (
+          <NumberField {...fields} field="fxRate" labelKey="fields.fxRate" required />
+        )}
+      </>
+    );
+  }
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />

@@ -84,11 +84,11 @@ export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
         ...base,
         type,
         ...security,
-        quantity: readNumber(form.quantity),
-        priceLocal: readNumber(form.priceLocal),
+        quantity: form.isOfMoney ? 0 : readNumber(form.quantity),
+        priceLocal: form.isOfMoney ? 0 : readNumber(form.priceLocal),
         ...currency,
         amountEur: type === "BUY" ? -Math.abs(amountEur) : Math.abs(amountEur),
-        ...optionalNumber("feeEur", form.feeEur),
+        ...optionalNumber("feeEur", form.isOfMoney ? "" : form.feeEur),
       };
     case "CASH_DEPOSIT":
       return { ...base, type, amountEur: Math.abs(amountEur) };

@@ -1,7 +1,13 @@
 import { dayKey } from "../../../core/format/calendar";
 import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
+import {
+  isCashMovement,
+  isDividend,
+  isOfMoneyAlone,
+  isSplit,
+  isTrade,
+} from "../../../core/journal/families";
 import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
 import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
@@ -19,6 +25,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     instrumentName: "",
     instrumentType: "",
     listedTicker: "",
+    isOfMoney: "",
     quantity: "",
     priceLocal: "",
     deviseInstrument: "EUR",
@@ -117,6 +124,7 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
   if (isTrade(entry)) {
     return {
       ...security,
+      isOfMoney: isOfMoneyAlone(entry) ? "yes" : "",
       quantity: amountToText(entry.quantity),
       priceLocal: amountToText(entry.priceLocal),
       deviseInstrument: entry.deviseInstrument,

@@ -11,13 +11,10 @@ import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { type ValuedPosition, valuePosition } from "../core/valuation/valuation";
-import {
-  fundsOfContract,
-  recordInterest,
-  recordWithdrawal,
-} from "../features/contributions/moneyOfFund";
+import { recordInterest } from "../features/contributions/interest";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { dayTypedSince } from "../features/contributions/typedSince";
+import { fundsOfContract, recordWithdrawal } from "../features/contributions/withdrawal";
 import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
 import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
 import { account } from "../testing/accounts";

@@ -23,7 +23,8 @@ import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { FUND_WORTH_LESS, recordInterest, recordWithdrawal } from "../../contributions/moneyOfFund";
+import { recordInterest } from "../../contributions/interest";
+import { FUND_WORTH_LESS, recordWithdrawal } from "../../contributions/withdrawal";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
   correctable,

@@ -11,7 +11,7 @@ import { findSum, withoutMoneyOf } from "../../../core/portfolio/entering/moneyM
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
-import { isWorthLess } from "../../contributions/moneyOfFund";
+import { isWorthLess } from "../../contributions/withdrawal";
 import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/formFields";
 

@@ -7,7 +7,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { priceInLineCurrency } from "../../../core/valuation/valuation";
 import { proposedPrice } from "../../contributions/contribution";
-import { fundsOfContract, valuedSince } from "../../contributions/moneyOfFund";
+import { fundsOfContract, valuedSince } from "../../contributions/withdrawal";
 import type { ManualTxForm } from "../form/formFields";
 import { IN_CASH } from "./FundChoice";
 

@@ -116,25 +116,3 @@ export async function recordWithdrawal(
   await changeTogether([recording]);
   return { ok: true };
 }
-
-/** What a fund in euros has earned makes it worth more, and nothing was paid in for it. */
-export async function recordInterest(
-  line: Position,
-  { montant: typed, date }: MoneyOfFund,
-): Promise<{ ok: true } | Refusal> {
-  const earned = parseAmount(typed) ?? 0;
-  const form = { montant: amountToText(Math.abs(earned)), devise: "EUR", prixPart: "", date };
-  const paid = await inCurrencyOfLine({ line, form });
-  if ("ok" in paid) return paid;
-  const montant = Math.sign(earned) * (positiveAmount(paid.form.montant) ?? 0);
-  const payment: LinePayment = { date, montant, isInterest: true };
-  const name = { ...line, compteId: positionAccountId(line) };
-  const recording = portfolioStore.changing(({ positions }) => {
-    const stored = findLine(positions, name);
-    return stored
-      ? { positions: positions.map((one) => (one === stored ? withSaid(one, payment) : one)) }
-      : null;
-  });
-  await changeTogether([recording]);
-  return { ok: true };
-}

@@ -90,7 +90,7 @@ export function SummaryPreview({ summary }: { summary: TaxSummary }) {
 const ALWAYS_SHOWN = ["3VG", "3VH", "2DC", "2AB", "2CA"];
 
 /** What to copy into the return: in euros, whatever currency the screens are in. */
-export function BoxesCard({ summary }: { summary: TaxSummary }) {
+export function BoxesTable({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
   const current = useFiscalRates();
   const ratesOf = (code: TaxBoxCode) => {
@@ -101,8 +101,7 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
     ({ code, amountEur }) => amountEur !== null || ALWAYS_SHOWN.includes(code),
   );
   return (
-    <section className="rounded-lg border border-border p-4">
-      <h3 className="font-semibold">{t("ifuExport.boxesTitle")}</h3>
+    <>
       <table className="mt-2 w-full">
         <tbody>
           {boxes.map(({ code, amountEur }) => {
@@ -128,7 +127,10 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
           })}
         </tbody>
       </table>
+      {summary.method === "fifo" && (
+        <p className="mt-3 text-sm text-warning">{t("ifuExport.fifoNotice")}</p>
+      )}
       <p className="mt-3 text-xs text-muted">{t("ifuExport.boxesFootnote")}</p>
-    </section>
+    </>
   );
 }

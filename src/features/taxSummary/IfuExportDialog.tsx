@@ -145,7 +145,12 @@ function OpenDialog(props: OpenDialogProps) {
     >
       <div className="space-y-4">
         {openPoints > 0 && (
-          <Button type="button" variant="ghost" className="text-warning" onClick={showPoints}>
+          <Button
+            type="button"
+            variant="ghost"
+            className="-my-2 -ml-4 text-warning"
+            onClick={showPoints}
+          >
             <TriangleAlert aria-hidden size={16} />
             {t("ifuExport.openPoints", { count: openPoints })}
             <ArrowDown aria-hidden size={16} />

@@ -97,6 +97,9 @@ export function BoxesTable({ summary }: { summary: TaxSummary }) {
     const income = code === "3VG" || code === "3VH" ? "gains" : "dividends";
     return rateTexts(fiscalRatesOfYear(summary.year, income, current));
   };
+  // A zero would say that there is none.
+  const isUnknown = (amountEur: number | null) =>
+    amountEur === null && summary.dividendsOfMixedTax.length > 0;
   const boxes = taxBoxes(summary).filter(
     ({ code, amountEur }) => amountEur !== null || ALWAYS_SHOWN.includes(code),
   );
@@ -116,7 +119,7 @@ export function BoxesTable({ summary }: { summary: TaxSummary }) {
                 </th>
                 <td className="py-2 text-muted">{t(`${key}Label`)}</td>
                 <td className="py-2 pl-4 text-right font-medium tabular-nums">
-                  {code === "2CA" ? (
+                  {code === "2CA" || isUnknown(amountEur) ? (
                     <i className="font-normal text-muted">{t("ifuExport.boxRefBroker")}</i>
                   ) : (
                     formatCurrency(amountEur ?? 0, "EUR")

@@ -146,13 +146,14 @@ export function DividendFields({
           hint={t(`${TEXTS}.dividend.receivedHint`)}
         />
         {isForeignAsked && (
-          <NumberField
-            {...fields}
-            field="foreignTaxEur"
-            labelKey="dividend.foreignTax"
-            hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
-            className="sm:col-span-2"
-          />
+          <div data-asks className="sm:col-span-2">
+            <NumberField
+              {...fields}
+              field="foreignTaxEur"
+              labelKey="dividend.foreignTax"
+              hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
+            />
+          </div>
         )}
         {form.type === "DIVIDEND_DRIP" && (
           <NumberField

@@ -148,7 +148,7 @@ function OpenDialog(props: OpenDialogProps) {
           <Button
             type="button"
             variant="ghost"
-            className="-my-2 -ml-4 text-warning"
+            className="-mt-2 mb-2 -ml-4 text-warning"
             onClick={showPoints}
           >
             <TriangleAlert aria-hidden size={16} />

@@ -146,14 +146,14 @@ export function DividendFields({
           hint={t(`${TEXTS}.dividend.receivedHint`)}
         />
         {isForeignAsked && (
-          <div data-asks className="sm:col-span-2">
-            <NumberField
-              {...fields}
-              field="foreignTaxEur"
-              labelKey="dividend.foreignTax"
-              hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
-            />
-          </div>
+          <NumberField
+            {...fields}
+            field="foreignTaxEur"
+            labelKey="dividend.foreignTax"
+            hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
+            isAsked={form.foreignTaxEur === ""}
+            className="sm:col-span-2"
+          />
         )}
         {form.type === "DIVIDEND_DRIP" && (
           <NumberField

@@ -157,14 +157,9 @@ function byDividend(lines: readonly TaxDividendLine[]): TaxDividendLine[][] {
   const dividends: TaxDividendLine[][] = [];
   for (const ofDay of ofDays.values()) {
     const back = ofDay.map(({ entry }) => entry).find(isCounterEntry);
-    const meant = dividends.findLast((paid) =>
-      paid.some(
-        ({ entry }) =>
-          back?.accountId === entry.accountId &&
-          back.ticker === entry.ticker &&
-          takesBack(back, entry),
-      ),
-    );
+    const isMeant = ({ entry }: TaxDividendLine) =>
+      back?.accountId === entry.accountId && back.ticker === entry.ticker && takesBack(back, entry);
+    const meant = back && dividends.findLast((paid) => paid.some(isMeant));
     if (meant) meant.push(...ofDay);
     else dividends.push(ofDay);
   }

@@ -2,7 +2,7 @@ import { useTranslation } from "react-i18next";
 import { formatDate } from "../../core/format/dates";
 import { formatCurrency, withSign } from "../../core/format/numbers";
 import { Notice } from "../../ui/Notice";
-import { settledGainBox, type TaxSummary } from "./taxSummary";
+import { isGainInDoubt, settledGainBox, type TaxSummary } from "./taxSummary";
 
 const inEuros = (amount: number) => formatCurrency(amount, "EUR");
 
@@ -17,7 +17,8 @@ export function SettledInJanuary({ summary }: { summary: TaxSummary }) {
     <Notice tone="warning" title={t("ifuExport.settledTitle")}>
       <p className="text-sm">{t("ifuExport.settledBody")}</p>
       <ul className="mt-2 text-sm">
-        {sales.map(({ entry, ticker, date, gainEur }) => {
+        {sales.map((sale) => {
+          const { entry, ticker, date, gainEur } = sale;
           const yearOfSale = Number(date.slice(0, 4));
           return (
             <li key={entry.id}>
@@ -28,6 +29,7 @@ export function SettledInJanuary({ summary }: { summary: TaxSummary }) {
                 year: yearOfSale + 1,
                 yearOfSale,
               })}
+              {isGainInDoubt(sale) && t("ifuExport.settledInDoubt", { yearOfSale })}
             </li>
           );
         })}
@@ -43,9 +45,8 @@ export function SettledInJanuary({ summary }: { summary: TaxSummary }) {
 export function DeclaredElsewhere({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
   const { year, taxedWithdrawals, cryptoLeftOut, interestLeftOut } = summary;
-  const accounts = taxedWithdrawals.map(({ label }) => label).join(", ");
   const others = [
-    { kind: "withdrawal", names: accounts },
+    { kind: "withdrawal", names: taxedWithdrawals.map(({ label }) => label).join(", ") },
     { kind: "crypto", names: cryptoLeftOut.join(", ") },
     { kind: "interest", names: interestLeftOut.join(", ") },
   ];

@@ -12,7 +12,7 @@ import {
 } from "../../core/reference/securities";
 import { splitHeldBack } from "../../core/tax/dividendTaxes";
 import { foreignTaxCredit } from "../../core/tax/foreignTaxCredit";
-import { foreignTaxOf } from "../journal/form/dividendForm";
+import { foreignTaxOf, heldBackFrom } from "../journal/form/dividendForm";
 
 export interface TaxDividendLine {
   date: string;
@@ -85,11 +85,10 @@ function foreignShareFinder(dividends: readonly PaidDividend[]) {
   const keyOf = ({ security }: PaidDividend) => isinOf(security) ?? security.ticker;
   const answers = groupBy(
     dividends.flatMap((paid) => {
-      const { source, userEdited, date, amountEur, socialTaxEur = 0 } = paid.entry;
+      const { source, userEdited, date, amountEur } = paid.entry;
       const foreignEur = source === "manual" || userEdited ? foreignTaxOf(paid.entry) : undefined;
-      if (foreignEur === undefined) return [];
-      const { advancedIncomeTaxEur = 0 } = paid.entry;
-      const grossEur = amountEur + foreignEur + socialTaxEur + advancedIncomeTaxEur;
+      const grossEur = amountEur + (heldBackFrom(paid.entry) ?? 0);
+      if (foreignEur === undefined || grossEur <= 0) return [];
       return { key: keyOf(paid), date, share: foreignEur / grossEur };
     }),
     ({ key }) => key,

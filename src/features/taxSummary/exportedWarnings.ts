@@ -2,7 +2,13 @@ import type { Question } from "../../core/journal/questions";
 import { originOf } from "../../core/journal/rowOrigin";
 import { findImporter } from "../import/registry";
 import { formatFrAmount, formatFrDate, formatFrQuantity } from "./frenchForms";
-import { countOpenPoints, namesOfDividends, settledGainBox, type TaxSummary } from "./taxSummary";
+import {
+  countOpenPoints,
+  isGainInDoubt,
+  namesOfDividends,
+  settledGainBox,
+  type TaxSummary,
+} from "./taxSummary";
 
 /** What the exported documents say of themselves. */
 export function disclaimer(summary: TaxSummary): string[] {
@@ -158,8 +164,9 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   }
   const settled = [...summary.settledThisYear, ...summary.settledNextYear];
   if (settled.length > 0) {
-    const names = someOf(settled, named, ({ ticker, date, gainEur }) => {
-      return `${nameOf(ticker)} (${formatFrDate(date)} : ${formatFrAmount(gainEur)} €)`;
+    const names = someOf(settled, named, (sale) => {
+      const doubt = isGainInDoubt(sale) ? ", à vérifier" : "";
+      return `${nameOf(sale.ticker)} (${formatFrDate(sale.date)} : ${formatFrAmount(sale.gainEur)} €${doubt})`;
     });
     const { code, amountEur } = settledGainBox(summary);
     warnings.push([

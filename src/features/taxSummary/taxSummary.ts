@@ -181,7 +181,6 @@ export function taxSummary(
   const sales = gains.filter((sale) => !isOfLastYear(sale));
   const isSettledLater = settlementFinder(marketSymbols);
   const settledThisYear = gains.filter(isOfLastYear).filter(isSettledLater);
-  const named = [...settledThisYear, ...sales];
   const isOfYear = (entry: OfAccount) => {
     const instant = toMillis(entry.date);
     const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
@@ -193,7 +192,7 @@ export function taxSummary(
   );
   const dividends = paidSoFar.filter(({ entry }) => isOfYear(entry));
   const isOfMixedTax = ({ entry }: TaxDividendLine) => entry.untoldTax === "kind";
-  const tradesOfSold = tradesOf(named, declared);
+  const tradesOfSold = tradesOf(sales, declared);
   const isInScope = (id: string) =>
     !exempt.has(id) && (ownIds?.has(id) ?? true) && (!accountId || id === accountId);
 
@@ -206,8 +205,8 @@ export function taxSummary(
     sales,
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
-    oversoldSales: named.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
-    salesWithoutCost: named.filter(({ isCostUnknown }) => isCostUnknown),
+    oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
+    salesWithoutCost: sales.filter(({ isCostUnknown }) => isCostUnknown),
     entriesWithoutRate: sortTransactions([
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
@@ -369,6 +368,10 @@ const boxOfGain = (gainEur: number): TaxBox => ({
   code: gainEur >= 0 ? "3VG" : "3VH",
   amountEur: Math.abs(gainEur),
 });
+
+/** Nobody knows all that the shares have cost: the summary of the sale's own year says what to do. */
+export const isGainInDoubt = ({ oversoldQty = 0, isCostUnknown }: RealizedGain) =>
+  oversoldQty > 0 || isCostUnknown === true;
 
 /** What the broker's own form has there: he counts a sale in the year that settles it. */
 export function settledGainBox(summary: TaxSummary): TaxBox {

@@ -2,7 +2,8 @@ import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { HASHED } from "../rowOrigin";
-import { RowIndex } from "./importedRows";
+import { centsOf, isSameImportedRow } from "./importedRows";
+import { RowIndex } from "./rowIndex";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {
@@ -26,12 +27,16 @@ interface DedupedJournal {
 export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
   // What the user corrected may now be like another operation of that day.
   const rows = entries.filter(isCompared).map((entry) => ({ entry, row: asRead(entry) }));
-  const index = new RowIndex(importGroupKey, sameSecurities(rows.map(({ row }) => row)));
+  const isSameSecurity = sameSecurities(rows.map(({ row }) => row));
+  const index = new RowIndex(
+    (row) => [`${importGroupKey(row.id)}:${centsOf(row)}`],
+    (known, row) => isSameImportedRow(known, row, isSameSecurity),
+  );
   const entryOf = new Map<ToldEntry, ToldEntry>();
   const removed = new Set<ToldEntry>();
   for (const { entry, row } of rows) {
     const rank = rankAmongEqualRows(entry.id);
-    const twinRow = index.findSame(row, ({ id }) => rankAmongEqualRows(id) === rank);
+    const twinRow = index.find(row, ({ id }) => rankAmongEqualRows(id) === rank);
     const twin = twinRow && entryOf.get(twinRow);
     if (twin && !(entry.userEdited && !twin.userEdited)) {
       removed.add(entry);

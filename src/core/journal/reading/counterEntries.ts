@@ -20,9 +20,9 @@ import { asRead, dayOfEntry, isToldByBroker } from "./told";
  * of the journal ask here which row is meant.
  */
 
-const LONGEST_WAIT_DAYS = 60;
+export const LONGEST_WAIT_DAYS = 60;
 /** A dividend is corrected when the company has said what part of it was income. */
-const LONGEST_WAIT_FOR_DIVIDEND_DAYS = 400;
+export const LONGEST_WAIT_FOR_DIVIDEND_DAYS = 400;
 
 const longestWaitOf = (counterEntry: JournalEntry) =>
   isDividend(counterEntry) ? LONGEST_WAIT_FOR_DIVIDEND_DAYS : LONGEST_WAIT_DAYS;

@@ -102,15 +102,14 @@ async function readFiling(
   const filedBefore = await before?.read();
   const cusips = [...holdings, ...(filedBefore ?? [])].map(({ cusip }) => cusip);
   const { tickers, isComplete } = await tickersOf([...new Set(cusips)]);
-  const compared = before &&
-    filedBefore && {
-      current: holdings,
-      previous: filedBefore,
-      since: before.period,
-      until: quarter.period,
-      tickers,
-    };
-  const restated = compared && (await inSharesOfNow(compared, splitsOf));
+  const compared = {
+    current: holdings,
+    since: before?.period ?? "",
+    until: quarter.period,
+    tickers,
+  };
+  const restated =
+    filedBefore && (await inSharesOfNow({ ...compared, previous: filedBefore }, splitsOf));
   return {
     periode: quarter.period,
     periodes: quarters.map((filed) => filed.period),

@@ -145,6 +145,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   taxEur?: number;
   /** They came from another broker: the account has paid nothing. `amountEur` is what they once cost. */
   isReceived?: boolean;
+  /** The coin or bar in which the user counts the metal: `quantity` is in grams all the same. */
+  metalPreset?: string;
   tradeOrderType?: string;
   openOrClose?: string;
   /** The user has added a position to his account: it stays without the journal, too. */

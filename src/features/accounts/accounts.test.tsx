@@ -154,16 +154,19 @@ describe("the accounts page", () => {
 });
 
 describe("the account page", () => {
-  test("without a name, an account gets the one that the dialog shows", async () => {
+  test("an account gets the opening day that the dialog asks for, and without a name the one that it shows", async () => {
     await switchLanguage("en");
     onTestFinished(() => switchLanguage("fr"));
     const user = open("/comptes");
     await user.click(button(/Open a new account|Open an account/));
     await user.click(await screen.findByRole("radio", { name: /^Life insurance/ }));
     const shown = screen.getByTestId("create-account-label").getAttribute("placeholder");
+    const openedOn = screen.getByLabelText("Opening date (optional)");
+    fireEvent.change(openedOn, { target: { value: "2015-03-02" } });
     await user.click(button("Open account"));
     await waitFor(() => expect(portfolioStore.getState().accounts).toHaveLength(1));
-    expect(portfolioStore.getState().accounts).toMatchObject([{ label: shown }]);
+    const opened = { label: shown, createdAt: "2015-03-02T00:00:00.000Z" };
+    expect(portfolioStore.getState().accounts).toMatchObject([opened]);
     expect(shown).toMatch(/^Life insurance/);
   });
 

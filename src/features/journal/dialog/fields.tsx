@@ -5,6 +5,7 @@ import {
   CURRENCY_SYMBOLS,
   TX_CURRENCIES,
 } from "../../../core/reference/currencies";
+import { isMetalTicker } from "../../../core/reference/metals";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
@@ -32,9 +33,17 @@ interface FormFieldProps extends TxFieldsProps {
   className?: string;
 }
 
+/** Metal is stored in grams, and counted as the user keeps it: a field of it says which. */
+function metalUnit(field: keyof ManualTxForm, { type, ticker, metalPreset }: ManualTxForm) {
+  if (!isMetalTicker(ticker) || !(field === "quantity" || field === "priceLocal")) return undefined;
+  const isOfPieces = metalPreset !== "" && (type === "BUY" || type === "SELL");
+  return `metal.${field}.${isOfPieces ? "piece" : "gram"}`;
+}
+
 export function NumberField({ field, form, errors, change, ...texts }: FormFieldProps) {
   const { t } = useTranslation();
   const { labelKey, hint, required, placeholder, className } = texts;
+  const unit = metalUnit(field, form);
   return (
     <Field
       label={t(`${TEXTS}.${labelKey}`)}
@@ -47,6 +56,7 @@ export function NumberField({ field, form, errors, change, ...texts }: FormField
         value={form[field]}
         onChange={(text) => change({ [field]: text })}
         placeholder={placeholder}
+        unit={unit && t(`${TEXTS}.${unit}`)}
       />
     </Field>
   );

@@ -46,10 +46,7 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /**
-   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
-   * what he may have been asked by an earlier version.
-   */
+  /** Of a missed operation: the user is asked about it wherever its figure is used. */
   about?: AboutRow;
 }
 
@@ -100,8 +97,6 @@ export interface ReadingNotes {
   givenRate?: number;
   /** EUR for one unit, where the file tells the amount in both currencies. */
   eurRate?: number;
-  /** What an earlier import may have taken for the amount of this row. */
-  formerAmounts?: number[];
   /** The broker gives each row a reference of its own: it is known by that, whatever else it says. */
   isReferenceItsOwn?: boolean;
   /** What the row's id was hashed of, beside the account. */
@@ -129,8 +124,6 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
-  /** What earlier versions made of rows that are nothing. Where the journal has it, it goes. */
-  withdrawn?: ImportedTransaction[];
   /** The row of each transaction, in their order. */
   entryRows: number[];
   positions?: SnapshotPosition[];

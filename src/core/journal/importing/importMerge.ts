@@ -1,9 +1,9 @@
 import type { MarketSymbols } from "../../reference/securities";
 import type { ToldEntry } from "../records";
 import { saysLess } from "../rowOrigin";
-import type { ImportedRow } from "./earlierReadings";
+import { type ImportedRow, isAsFirstRead } from "./earlierReadings";
 import { centsOf, fieldOf } from "./importedRows";
-import { editedRow, isAsMisread, ofWholeFile, withKnownDetails } from "./knownDetails";
+import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { matchEarlierRows } from "./matchEarlierRows";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -46,28 +46,9 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   });
 }
 
-/** A note confirms no figure that an earlier version had misread. */
+/** A note confirms no dollars that the first importers took for euros. */
 const keepsFigures = (stored: ToldEntry, row: ImportedRow) =>
-  stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsMisread(stored, row));
-
-/** What is left of an earlier reading once all real rows have found theirs, and the user hasn't corrected. */
-function withdrawnIds(
-  journal: Journal,
-  earlier: ReadonlyMap<ImportedRow, ToldEntry>,
-  withdrawn: readonly ImportedRow[],
-  marketSymbols: MarketSymbols | undefined,
-): string[] {
-  if (withdrawn.length === 0) return [];
-  const real = new Set(earlier.values());
-  const left = new Map([...journal].filter(([, entry]) => !real.has(entry)));
-  const found = matchEarlierRows(left, withdrawn, marketSymbols);
-  return [...found]
-    .filter(
-      ([row, stored]) =>
-        stored.source === "broker_import" && (!stored.userEdited || isAsMisread(stored, row)),
-    )
-    .map(([, { id }]) => id);
-}
+  stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsFirstRead(stored, row));
 
 interface ImportedFile {
   marketSymbols?: MarketSymbols | undefined;
@@ -75,8 +56,6 @@ interface ImportedFile {
   decision?: TypedDecision | undefined;
   /** Rows that he has deleted: they are no news. */
   deleted?: Journal | undefined;
-  /** What earlier versions made of rows that are nothing: it goes. */
-  withdrawn?: readonly ImportedRow[] | undefined;
 }
 
 /**
@@ -87,7 +66,7 @@ interface ImportedFile {
 export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly ImportedRow[],
-  { decision, deleted = new Map(), withdrawn = [], marketSymbols }: ImportedFile = {},
+  { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
   const incoming = withRanks(rows);
   const { takeOver, isTyped, removedIds, left } = createTakeover(journal, decision);
@@ -96,7 +75,6 @@ export function mergeImportedTransactions(
   for (const entry of left) merged.set(entry.id, entry);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, stored] of earlier) {
     const stays = keepsFigures(stored, entry) || stored.id === entry.id || saysLess(entry, stored);
@@ -109,7 +87,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts, isReferenceItsOwn: _, ...entry } = imported;
+    const { isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
@@ -125,7 +103,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = takeOver(stored ? withKnownDetails(entry, stored, formerAmounts) : entry);
+    const told = takeOver(stored ? withKnownDetails(entry, stored) : entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const { notes, userEdited } = stored ?? {};

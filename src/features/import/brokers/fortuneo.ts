@@ -171,14 +171,10 @@ function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
   }
   if (isUndone) {
     const taken = { ...security, date, quantity: type === "BUY" ? -quantity : quantity };
-    const amounts = { amountEur: net ?? 0, formerAmounts: [-(net ?? 0)] };
-    return { key, entry: { ...takenBack(taken), ...amounts } };
+    return { key, entry: { ...takenBack(taken), amountEur: net ?? 0 } };
   }
   const named = { type, date, ...security, quantity, ...priceOf(operation) };
-  const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
-  // Euros were once taken for the security's currency.
-  const formerAmounts = net === undefined ? [] : [net];
-  return { key, entry: { ...entry, formerAmounts } };
+  return { key, entry: tradeEntry({ ...named, amount: net, costs: [fee] }) };
 }
 
 function dividendOutcome(operation: Operation): RowOutcome {
@@ -200,16 +196,8 @@ function dividendOutcome(operation: Operation): RowOutcome {
       fxRate: 1,
       amountEur: net,
       ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
-      formerAmounts: [net, Math.abs(net)],
     },
   };
-}
-
-/** Announcements were once taken for dividends, and their amounts for the security's currency. */
-function announced({ key, date, security, net = 0, currency }: Operation): RowOutcome {
-  const amounts = { amountLocal: net, amountEur: net, deviseInstrument: currency, fxRate: 1 };
-  const formerAmounts = [net];
-  return { key, withdrawn: { type: "DIVIDEND", date, ...security, ...amounts, formerAmounts } };
 }
 
 function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL"): RowOutcome {
@@ -233,7 +221,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
   const names = rows.map((row) => row.security.ticker).sort();
   const brokerCorporateActionId = [date, ...names].join(" ");
   const shares = { ...security, quantity, isSideUntold: true, brokerCorporateActionId };
-  return { key, entry: { type: "MERGER", date, ...shares, formerAmounts: [] } };
+  return { key, entry: { type: "MERGER", date, ...shares } };
 }
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {
@@ -249,7 +237,7 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "CASH_WITHDRAWAL":
       return cashOutcome(operation, kind);
     case "announcement":
-      return announced(operation);
+      return {};
     case "purchaseTax": {
       const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
       return { key, entry: { type: "CORRECTION", date, ...security, ...tax } };
@@ -261,11 +249,7 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "exchange":
       return exchangeOutcome(operation, all);
     case "unsure":
-      return {
-        ...unknown(operation),
-        // A fund's capital that was paid back was once taken for a dividend.
-        ...(net !== 0 && announced(operation)),
-      };
+      return unknown(operation);
   }
 }
 

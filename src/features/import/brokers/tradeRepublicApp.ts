@@ -171,14 +171,6 @@ const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
   operation.shares === 0 &&
   !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
 
-/** What was read as something else before: the ids stay. */
-const FORMER_KINDS: Record<string, string> = {
-  FREE_RECEIPT: "BUY",
-  REDEMPTION: "CORRECTION",
-  FINAL_MATURITY: "SELL",
-  TILG: "SELL",
-};
-
 export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, COLUMNS);
   const all: Operation[] = [];
@@ -204,11 +196,7 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const warnings = isFundWithoutShares(operation, operations)
       ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })]
       : [];
-    // The generic importer read these rows once, and took the amount for what had moved.
-    const formerAmounts = [operation.amount];
     const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
-    const entry = { ...told, formerAmounts, ...referred };
-    const idKind = FORMER_KINDS[type];
-    collector.add(row, { key, entry, warnings, ...(idKind && { idKind }) });
+    collector.add(row, { key, entry: { ...told, ...referred }, warnings });
   }
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { buy, cash, sell } from "../../../../testing/entries";
+import { buy, sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => null }));
@@ -95,7 +95,7 @@ test.each([
   expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
 });
 
-test("what an earlier version took for trades and fees is put right", async () => {
+test("what the first importer took for trades is put right", async () => {
   const stored = (kind: string, day: string, key: string) => ({
     source: "broker_import" as const,
     accountId: ACCOUNT,
@@ -103,7 +103,6 @@ test("what an earlier version took for trades and fees is put right", async () =
     date: `${day}T00:00:00.000Z`,
     ticker: key.split(":")[0] ?? "",
   });
-  const { ticker: _, ...fee } = stored("fee", "2026-06-25", "1.2");
   await transactionStore
     .getState()
     .replaceAll([
@@ -112,7 +111,6 @@ test("what an earlier version took for trades and fees is put right", async () =
       buy(10, 0, stored("buy", "2026-06-01", "FR0000000009:10:0")),
       sell(10, 0, stored("sell", "2026-06-20", "FR0000000009:-10:0")),
       buy(1, 0, stored("buy", "2026-05-11", "FR0000000008:1:0")),
-      cash("FEE", 1, fee),
     ]);
   await importFileText(TRANSACTIONS, ACCOUNT);
   await importFileText(STATEMENT, ACCOUNT);

@@ -56,7 +56,6 @@ interface TradeFigures {
   currency: string;
   /** Of that currency for one unit of the price's. */
   fxRate?: number;
-  formerAmounts?: number[];
 }
 
 /** A trade, or one that was taken back. */
@@ -70,9 +69,9 @@ export function tradeOutcome(
   const named = securityFields(security);
   if (figures.isTakenBack) {
     const paid = { amountEur: moved, reason: "cancel", ...notedCurrency(currency) } as const;
-    // Earlier versions took it for a trade of its own.
-    const formerAmounts = [moved];
-    return { key, entry: { type: "CORRECTION", date, ...named, quantity, ...paid, formerAmounts } };
+    // The first importer took it for another trade, whose id stays.
+    const idKind = quantity > 0 ? "BUY" : "SELL";
+    return { key, idKind, entry: { type: "CORRECTION", date, ...named, quantity, ...paid } };
   }
   return {
     key,
@@ -88,19 +87,8 @@ export function tradeOutcome(
       amountIs: "withCosts",
       costs: [costs],
       amountsIn: currency,
-      ...(figures.formerAmounts && { formerAmounts: figures.formerAmounts }),
     }),
   };
-}
-
-/** Earlier versions may have taken it for another company of that symbol. */
-function formerTrades({ key, entry }: RowOutcome, find: FindSecurity): RowOutcome[] {
-  if (entry?.type !== "BUY" && entry?.type !== "SELL") return [];
-  const { isin, ticker: symbol, deviseInstrument: currency, amountEur } = entry;
-  return find.namesakes({ symbol, isin, currency }).map((other) => {
-    const withdrawn = { ...entry, isin: other, formerAmounts: [amountEur] };
-    return { ...(key && { key }), withdrawn };
-  });
 }
 
 function readTrade(record: StatementRecord, find: FindSecurity): RowOutcome {
@@ -143,10 +131,6 @@ export function addTrades(
   collector: Collector,
 ): number {
   const ofSecurities = trades.filter(({ field }) => !isForex(field("Asset Category")));
-  for (const record of ofSecurities) {
-    const outcome = readTrade(record, find);
-    const former = formerTrades(outcome, find);
-    for (const one of [outcome, ...former]) collector.add(rowOf(record), one);
-  }
+  for (const record of ofSecurities) collector.add(rowOf(record), readTrade(record, find));
   return trades.length - ofSecurities.length;
 }

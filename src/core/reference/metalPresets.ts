@@ -91,10 +91,11 @@ export function piecesLabel(presetId: string, count: number): string {
   return roundCents(count) > 0 ? `${amountToText(roundCents(count))} × ${name}` : name;
 }
 
-/** A name of the user's own, and not one that tells a number of coins or bars. */
+/** A name of the user's own, and not one that tells a number of coins or bars, in any language. */
 export function isOwnLabel(label: string | undefined): boolean {
   const pieceName = /^[\d.,]+\s*×\s*(.*)$/.exec(label?.trim() ?? "")?.[1];
-  const isOfPieces = METAL_PRESETS.some(({ id }) => piecesLabel(id, 0) === pieceName);
+  const [barWord = ""] = pieceName?.split(" ") ?? [];
+  const isOfPieces = METAL_PRESETS.some((one) => metalPresetLabel(one, barWord) === pieceName);
   return Boolean(label?.trim()) && !isOfPieces;
 }
 

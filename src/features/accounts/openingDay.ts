@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import { dayOf, daysBetween, earliestDay } from "../../core/format/calendar";
 import { formatDateAs } from "../../core/format/dates";
 import { MISSING } from "../../core/format/locale";
@@ -6,6 +7,7 @@ import { lowestAccountCash } from "../../core/journal/engine";
 import { dayOfEntry } from "../../core/journal/reading/told";
 import { computeRealizedGains } from "../../core/journal/realizedGains";
 import type { Transaction } from "../../core/journal/records";
+import { useJournalOf } from "../../core/valuation/useAccountContents";
 
 export function formatOpeningDate(createdAt: string | undefined): string {
   const day = dayOf(createdAt);
@@ -26,13 +28,20 @@ export function openingDeposit(
   accountId: string,
 ): Transaction | undefined {
   const firstDay = earliestDay(journal.map(dayOfEntry)) ?? "";
+  const deposit = journal.find(
+    (entry) => entry.type === "CASH_DEPOSIT" && dayOfEntry(entry) === firstDay,
+  );
   const isWhole =
+    deposit &&
     !journal.some(({ opening }) => opening) &&
     roundCents(lowestAccountCash(journal, accountId, firstDay)) >= 0 &&
     !computeRealizedGains(journal, { accountId }).some(({ oversoldQty }) => oversoldQty);
-  return isWhole
-    ? journal.find((entry) => entry.type === "CASH_DEPOSIT" && dayOfEntry(entry) === firstDay)
-    : undefined;
+  return isWhole ? deposit : undefined;
+}
+
+export function useOpeningDeposit(accountId: string): Transaction | undefined {
+  const journal = useJournalOf(accountId);
+  return useMemo(() => openingDeposit(journal, accountId), [journal, accountId]);
 }
 
 const NOTICEABLE_GAP_DAYS = 90;

@@ -6,21 +6,19 @@ import { isPeaTypeAccount, openingDayOf } from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
-import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { Button } from "../../../ui/Button";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { findEarlierOpening, formatOpeningDate, openingDeposit } from "../openingDay";
+import { findEarlierOpening, formatOpeningDate, useOpeningDeposit } from "../openingDay";
 
 /** Proposes the first deposit as the opening date, from which the tax periods count. */
 export function FirstDepositBanner({ account }: { account: Account }) {
   const { t } = useTranslation();
-  const journal = useJournalOf(account.id);
   const [answer, setAnswer] = useState<"updated" | "dismissed" | null>(null);
   const openedOn = openingDayOf(account);
-  const earlier = findEarlierOpening(openingDeposit(journal, account.id)?.date, openedOn);
+  const earlier = findEarlierOpening(useOpeningDeposit(account.id)?.date, openedOn);
   const isPea = isPeaTypeAccount(account);
   const { submit: adoptFirstDeposit, busy } = useSubmitOnce(async () => {
     if (!earlier) return;

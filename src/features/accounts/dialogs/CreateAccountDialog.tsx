@@ -69,6 +69,7 @@ function OpenDialog({
   const form = isTaken ? { ...typedForm, type: undefined } : typedForm;
   const { type, kind } = form;
   const balance = readBalance(form);
+  const openedOn = type && isTaxedByAge(type) ? form.openedOn : "";
   const label = form.label.trim() || t(defaultLabelKey(form));
   // The records outside the portfolio leave the default holder unnamed.
   const itemOwner = ownerId === DEFAULT_TITULAIRE_ID ? undefined : ownerId;
@@ -86,7 +87,7 @@ function OpenDialog({
       broker: hasBroker(type) ? form.broker : undefined,
       currency: eurOnlyReason(type) ? "EUR" : form.currency,
       ownerId,
-      openedOn: isTaxedByAge(type) ? form.openedOn : "",
+      openedOn,
     });
     if (!result.ok) {
       setRefusal(result.error);
@@ -138,7 +139,7 @@ function OpenDialog({
             </>
           )
         }
-        submitDisabled={!(type || kind) || balance === null || !isOpeningDayUsable(form.openedOn)}
+        submitDisabled={!(type || kind) || balance === null || !isOpeningDayUsable(openedOn)}
         busy={busy}
         // The loan's dialog takes its place until both close.
         className={isCreditOpen ? "invisible" : undefined}

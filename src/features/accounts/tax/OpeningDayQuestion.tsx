@@ -5,16 +5,15 @@ import { formatDate } from "../../../core/format/dates";
 import { dayOfEntry, isToldByBroker } from "../../../core/journal/reading/told";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
-import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { Button } from "../../../ui/Button";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { isOpeningDayUsable, OpeningDayField } from "../OpeningDayField";
-import { openingDeposit } from "../openingDay";
+import { useOpeningDeposit } from "../openingDay";
 
 /** Asked where the tax of an account hangs on its age, and nobody has told it. */
 export function OpeningDayQuestion({ account }: { account: Account }) {
   const { t } = useTranslation();
-  const deposit = openingDeposit(useJournalOf(account.id), account.id);
+  const deposit = useOpeningDeposit(account.id);
   // What the user enters himself begins with him, and not with the account.
   const proposed = deposit && isToldByBroker(deposit) ? dayOfEntry(deposit) : undefined;
   const [typed, setTyped] = useState<string>();

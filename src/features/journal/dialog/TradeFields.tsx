@@ -169,6 +169,7 @@ export function DividendFields({
             field="foreignTaxEur"
             labelKey="dividend.foreignTax"
             hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
+            isAsked={form.foreignTaxEur === ""}
             className="sm:col-span-2"
           />
         )}

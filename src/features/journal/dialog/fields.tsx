@@ -40,7 +40,12 @@ function metalUnit(field: keyof ManualTxForm, { type, ticker, metalPreset }: Man
   return `metal.${field}.${isOfPieces ? "piece" : "gram"}`;
 }
 
-export function NumberField({ field, form, errors, change, ...texts }: FormFieldProps) {
+interface NumberFieldProps extends FormFieldProps {
+  /** It is what the user has opened the dialog for, wherever it stands. */
+  isAsked?: boolean;
+}
+
+export function NumberField({ field, form, errors, change, isAsked, ...texts }: NumberFieldProps) {
   const { t } = useTranslation();
   const { labelKey, hint, required, placeholder, className } = texts;
   const unit = metalUnit(field, form);
@@ -57,6 +62,7 @@ export function NumberField({ field, form, errors, change, ...texts }: FormField
         onChange={(text) => change({ [field]: text })}
         placeholder={placeholder}
         unit={unit && t(`${TEXTS}.${unit}`)}
+        {...(isAsked && { "data-asks": true, "data-autofocus": true })}
       />
     </Field>
   );

@@ -118,7 +118,10 @@ export function deriveEffectivePositions(
 
   const replayed = replayJournal(journal);
   const securities = securitiesOfJournal(replayed);
-  const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
+  // Nobody knows whether shares that were there before all that is told are gone.
+  const journalHoldings = replayed.filter(
+    ({ isClosed, untoldSince }) => !isClosed || (includeClosed && !untoldSince),
+  );
   const matching = matchStoredLines(holdings, journalHoldings, securities);
   const positions = matching.holdings.map((holding) => {
     const security = securities.get(holding.key);

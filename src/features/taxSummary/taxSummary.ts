@@ -217,7 +217,9 @@ export function taxSummary(
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
-    salesWithoutCost: sales.filter(({ isCostUnknown }) => isCostUnknown),
+    salesWithoutCost: sales.filter(
+      ({ isCostUnknown, oversoldQty }) => isCostUnknown && !oversoldQty,
+    ),
     entriesWithoutRate: sortTransactions([
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),

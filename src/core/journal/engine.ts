@@ -95,8 +95,6 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
 
   const remainingLots = lots.openLots();
   const costPerShare = average.costPerShare();
-  const last = played.at(-1);
-  const isHeldUntold = last !== undefined && untold?.entries.has(last) === true;
   const state = {
     ticker,
     accountId,
@@ -110,7 +108,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     entries,
     state,
     isLeftBySplit: lots.isLeftBySplit,
-    isCostUnknown: { held: average.isCostUnknown || isHeldUntold, sold: isSoldCostUnknown },
+    isCostUnknown: { held: average.isCostUnknown, sold: isSoldCostUnknown },
     untoldSince: untold?.since,
     currency: average.currency ?? firstBuy?.deviseInstrument,
     firstBuy,

@@ -13,7 +13,6 @@ interface Story {
   since?: string;
   /** Of each sale: its gain, where that is known. */
   gains?: (number | null)[];
-  isHeldCostUnknown?: boolean;
 }
 
 const STORIES: Story[] = [
@@ -35,21 +34,26 @@ const STORIES: Story[] = [
     gains: [null, null],
   },
   {
+    name: "more sold than had come, after some were bought again",
+    entries: [buy(5, 500, on("2024-12-20")), sell(3, 400), buy(1, 100), sell(9, 900), buy(2, 200)],
+    since: "2024-12-20",
+    gains: [null, null],
+  },
+  {
     name: "once all are gone the next ones have their own cost",
     entries: [sell(4, 400, on("2024-12-20")), buy(5, 500), sell(2, 300)],
     since: "2024-12-20",
     gains: [null, 100],
   },
   {
-    name: "a dividend before any share had come",
+    name: "a dividend before any share had come may be of shares sold before",
     entries: [
       dividend(5, on("2024-12-20")),
       buy(5, 500, on("2024-12-21")),
       sell(2, 300, on("2024-12-22")),
     ],
     since: "2024-12-20",
-    gains: [null],
-    isHeldCostUnknown: true,
+    gains: [100],
   },
   {
     name: "shares that left for another broker",
@@ -73,10 +77,9 @@ const STORIES: Story[] = [
   },
 ];
 
-test.each(STORIES)("$name", ({ entries, since, gains, isHeldCostUnknown = false }) => {
+test.each(STORIES)("$name", ({ entries, since, gains }) => {
   const position = positionFromJournal(entries, "pea-default", "TTE.PA", { includeClosed: true });
   expect(position?.untoldSince).toBe(since);
-  if (!position?.isClosed) expect(position?.isCostUnknown).toBe(isHeldCostUnknown);
   for (const method of ["cmp", "fifo"] as const) {
     const shown = computeRealizedGains(entries, { method }).map(({ gainEur, isCostUnknown }) =>
       isCostUnknown ? null : gainEur,

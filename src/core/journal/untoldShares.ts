@@ -1,4 +1,4 @@
-import { changesShares, isDividend, isEmptying, isSplit, type SecurityEntry } from "./families";
+import { isDividend, isEmptying, isSplit, type SecurityEntry } from "./families";
 import { SHARE_TOLERANCE } from "./order";
 import { dayOfEntry } from "./reading/told";
 import { countAfter, isRounding } from "./sharesBefore";
@@ -10,37 +10,34 @@ import { countAfter, isRounding } from "./sharesBefore";
 export interface UntoldShares {
   /** "YYYY-MM-DD": they were there before. */
   since: string;
-  /** What happened until all shares were gone: nobody knows the cost of any of them. */
+  /**
+   * What happened to them and to others until all were gone: nobody knows the cost of any. None where only a
+   * dividend speaks of them, as it may be of shares that had been sold already.
+   */
   entries: ReadonlySet<SecurityEntry>;
 }
 
 /** Of one security, from its entries in their order. */
 export function untoldShares(played: readonly SecurityEntry[]): UntoldShares | undefined {
   const untold: SecurityEntry[] = [];
-  let ofHolding: SecurityEntry[] = [];
+  let sinceNone: SecurityEntry[] = [];
   let quantity = 0;
-  let haveCome = false;
-  let isUntold = false;
   for (const [index, entry] of played.entries()) {
     // The split is asked about. Until that is answered nobody can count the shares.
     if (isSplit(entry) && isEmptying(entry)) break;
-    ofHolding.push(entry);
+    sinceNone.push(entry);
     quantity = countAfter(quantity, entry);
-    isUntold ||= isDividend(entry) ? !haveCome : isSplit(entry) && Boolean(entry.untoldShares);
-    haveCome ||= changesShares(entry);
     const next = played[index + 1];
     // Files don't say what came first in a day.
-    if (next && dayOfEntry(next) === dayOfEntry(entry)) continue;
-    isUntold ||= quantity < 0 && !isRounding(quantity, quantityOf(entry));
-    quantity = Math.max(0, quantity);
-    if (quantity > SHARE_TOLERANCE || !haveCome) continue;
-    if (isUntold) untold.push(...ofHolding);
-    ofHolding = [];
-    isUntold = false;
+    const isOfSameDay = next !== undefined && dayOfEntry(next) === dayOfEntry(entry);
+    if (isOfSameDay || quantity > SHARE_TOLERANCE) continue;
+    if (quantity < 0 && !isRounding(quantity, quantityOf(entry))) untold.push(...sinceNone);
+    sinceNone = [];
+    quantity = 0;
   }
-  if (isUntold) untold.push(...ofHolding);
-  const [first] = untold;
-  return first && { since: dayOfEntry(first), entries: new Set(untold) };
+  const [first] = played;
+  const earliest = first && isDividend(first) ? first : untold[0];
+  return earliest && { since: dayOfEntry(earliest), entries: new Set(untold) };
 }
 
 const quantityOf = (entry: SecurityEntry) =>

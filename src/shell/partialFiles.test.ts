@@ -4,12 +4,14 @@ import { addDays } from "../core/format/calendar";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { untoldHoldings } from "../core/portfolio/holdings/untoldHoldings";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { expectTold } from "../testing/annualBoxes";
 import { brokerFile, formsOf } from "../testing/brokerFiles";
-import { correct } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
-import { enter, readFile, startWithEmptyAccount, toldAccount } from "../testing/tellApplication";
+import { RATES } from "../testing/knownMarket";
+import { position } from "../testing/positions";
+import { readFile, startWithEmptyAccount, toldAccount } from "../testing/tellApplication";
 import {
   BROKERS,
   type Broker,
@@ -78,31 +80,31 @@ async function tellFromTheMiddle(seed: number): Promise<void> {
   const account = findAccount(deriveAccountsFromJournal(holdings), toldAccount());
   if (untold.length > 0) expect(account && hasKnownContributions(account), story).toBe(false);
 
-  if (random(2) === 0) {
-    await readFiles(broker, history);
-    expectTold(history, [story, "then the whole history"]);
-  } else {
+  const isTyped = random(2) === 0;
+  if (isTyped) {
     await tellHeld(history, from, story);
+    expect(untoldHoldings(currentHoldings()), story).toEqual([]);
   }
+  await readFiles(broker, history);
+  expectTold(history, [story, isTyped ? "typed: what was held before" : "", "then all of it"]);
   expect(untoldHoldings(currentHoldings()), story).toEqual([]);
 }
 
 /** The user says what he held on the day before. */
 async function tellHeld(history: readonly Operation[], from: string, story: string): Promise<void> {
   const { shares } = truthOf(history.filter(({ day }) => day < from));
-  for (const [{ symbol, isin, name }, { quantity, costEur }] of shares) {
-    const named = { ticker: symbol, isin, instrumentName: name };
-    const date = `${addDays(from, -1)}T23:59:39.000Z`;
-    await enter(
-      correct(quantity, { ...named, date, accountId: toldAccount(), amountEur: 0, costEur }),
-    );
+  for (const [{ symbol: ticker, isin, name: nom, currency: devise }, held] of shares) {
+    const prixRevient = held.costEur / held.quantity / RATES[devise];
+    const place = { compte: "CTO", compteId: toldAccount(), asOf: addDays(from, -1) } as const;
+    const line = { ticker, isin, nom, devise, quantite: held.quantity, prixRevient, ...place };
+    await portfolioStore.getState().addPosition(position(line));
   }
   const { journal } = currentHoldings();
   const { gains } = truthOf(history);
   const ofFile = history.filter(({ id, day }) => gains.has(id) && day >= from);
-  const inCents = (amounts: readonly number[]) => amounts.toSorted((a, b) => a - b);
-  expect(inCents(computeRealizedGains(journal).map(({ gainEur }) => gainEur)), story).toEqual(
-    inCents(ofFile.map(({ id }) => gains.get(id) ?? 0)).map((eur) => expect.closeTo(eur, 1)),
+  const inOrder = (amounts: readonly number[]) => amounts.toSorted((a, b) => a - b);
+  expect(inOrder(computeRealizedGains(journal).map(({ gainEur }) => gainEur)), story).toEqual(
+    inOrder(ofFile.map(({ id }) => gains.get(id) ?? 0)).map((eur) => expect.closeTo(eur, 1)),
   );
 }
 

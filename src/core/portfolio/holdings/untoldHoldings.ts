@@ -1,5 +1,6 @@
 import { replayJournal } from "../../journal/engine";
 import { type JournalSecurity, securitiesOfJournal } from "../../journal/journalSecurities";
+import type { UntoldSplit } from "../../journal/untoldSplits";
 import type { Holdings } from "../facts";
 import { hasShares, positionKey } from "../lines/lines";
 
@@ -32,3 +33,14 @@ export function untoldHoldings({
     return security && !isTyped ? [{ accountId, since, security }] : [];
   });
 }
+
+/** Without a split that nobody has told, too many shares seem to be sold: the split is asked about first. */
+export const withoutUntoldSplits = (
+  holdings: readonly UntoldHolding[],
+  splits: readonly Pick<UntoldSplit, "accountId" | "security">[],
+) =>
+  holdings.filter(({ accountId, security }) =>
+    splits.every(
+      (split) => split.accountId !== accountId || split.security.ticker !== security.ticker,
+    ),
+  );

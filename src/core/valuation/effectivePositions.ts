@@ -135,6 +135,10 @@ export function deriveEffectivePositions(
     const position = withHolding(line, holding, security, { isFund, isOthersTicker });
     const symbol = symbolOf(names, symbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
+    // "BTC" may be a fund: the user has said that it is the coin.
+    if (symbol && position.type === "ACTION" && isCryptoAsset({ ticker: symbol })) {
+      position.type = "CRYPTO";
+    }
     if (marketKind !== undefined) position.marketKind = marketKind;
     const isStoredFund = storedLine && isFund;
     position.secteur =

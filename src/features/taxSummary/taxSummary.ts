@@ -32,6 +32,7 @@ import {
   isinOf,
   type MarketSymbols,
   type SecurityName,
+  symbolOf,
   tickersOf,
 } from "../../core/reference/securities";
 import { splitHeldBack } from "../../core/tax/dividendTaxes";
@@ -39,6 +40,7 @@ import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalR
 import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { coinsOrFunds, mayBeCoin } from "./coinsOrFunds";
 import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
 export interface TaxSummaryOptions {
@@ -177,9 +179,11 @@ export function taxSummary(
   const exempt = exemptAccountIds(accounts);
   const ownIds = ownerAccountIds(accounts, options);
   const owned = filterByAccountIds(entries, ownIds);
-  const isCrypto = cryptoFinder(accounts, exempt, securities);
+  const isCrypto = cryptoFinder(accounts, exempt, securities, marketSymbols);
   // Entries of an account that is gone are declared all the same.
-  const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
+  const taxed = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
+  const isOpen = (entry: Transaction) => isSecurityEntry(entry) && mayBeCoin(entry, marketSymbols);
+  const declared = taxed.filter((entry) => !isOpen(entry));
   const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
@@ -230,6 +234,7 @@ export function taxSummary(
         ({ kind }) => kind !== "splitSize",
       ),
       ...untoldOrders(declared, { year, method }).map(questionOfOrder),
+      ...coinsOrFunds(taxed.filter(isOfYear), marketSymbols),
     ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,
@@ -285,6 +290,7 @@ function cryptoFinder(
   accounts: readonly Account[],
   exempt: ReadonlySet<string>,
   securities: NonNullable<TaxSummaryOptions["securities"]>,
+  marketSymbols: MarketSymbols,
 ) {
   const wallets = new Set(accounts.filter(({ type }) => type === "crypto").map(({ id }) => id));
   const lines = securities.filter(({ type }) => type === "CRYPTO").flatMap(tickersOf);
@@ -292,7 +298,9 @@ function cryptoFinder(
   return (entry: Transaction): boolean => {
     if (!isSecurityEntry(entry)) return false;
     if (exempt.has(entry.accountId)) return wallets.has(entry.accountId);
-    return tickers.has(entry.ticker) || isCryptoAsset(securityOf(entry));
+    const security = securityOf(entry);
+    const ticker = symbolOf(security, marketSymbols) ?? entry.ticker;
+    return tickers.has(entry.ticker) || isCryptoAsset({ ...security, ticker });
   };
 }
 

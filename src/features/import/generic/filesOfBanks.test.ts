@@ -187,6 +187,45 @@ const HISTORIES: History[] = [
     boxes: { "3VG": 20 },
     asked: ["2026-02-09"],
   },
+  ...[
+    { name: "signed amounts", bought: "-500,00" },
+    { name: "amounts without a sign", bought: "500,00" },
+  ].map(({ name, bought: amount }) => ({
+    name: `a column of average costs makes no list of a history with ${name}`,
+    lines: [
+      "Date;ISIN;Libellé;Quantité;Cours;PRU;Montant",
+      `05/01/2026;${SHARE};EXEMPLE SA;10;50,00;50,00;${amount}`,
+      `08/02/2026;${SHARE};EXEMPLE SA;-5;60,00;50,00;300,00`,
+    ],
+    shares: { [SHARE]: [5, 250] as [number, number] },
+    cashEur: -200,
+    boxes: { "3VG": 50 },
+  })),
+  {
+    name: "purchases on two days beside their average cost, with nothing that says what they are",
+    lines: [
+      "Date;ISIN;Libellé;Quantité;Cours;PRU;Montant",
+      `05/01/2026;${SHARE};EXEMPLE SA;10;50,00;50,00;500,00`,
+      `08/02/2026;${SHARE};EXEMPLE SA;5;62,00;54,00;310,00`,
+    ],
+    shares: {},
+    cashEur: 0,
+    asked: ["2026-01-05", "2026-02-08"],
+  },
+  ...["Terminé", "Réalisé", "Validé", "Traité", "Complete", "Closed", "Exécution totale"].map(
+    (status) => ({
+      name: `one cancelled order beside others: ${status}`,
+      lines: [
+        `${BANK};Statut`,
+        `${bought};${status}`,
+        `06/01/2026;Vente comptant;EXEMPLE SA;${SHARE};4;25,00;100,00;Annulé`,
+        `07/01/2026;Vente comptant;EXEMPLE SA;${SHARE};5;26,00;130,00;${status}`,
+      ],
+      shares: { [SHARE]: [5, 100] as [number, number] },
+      cashEur: -70,
+      boxes: { "3VG": 30 },
+    }),
+  ),
   {
     name: "money that came on several days is no list, though none ever left",
     lines: [

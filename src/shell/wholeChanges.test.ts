@@ -122,7 +122,6 @@ const ofFile = (
   broker: { brokerId: "generic", brokerDisplayName: "" },
   entries,
   unread: { rows: [], read: new Set() },
-  withdrawn: [],
   snapshot,
 });
 

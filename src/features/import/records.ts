@@ -46,10 +46,7 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /**
-   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
-   * what he may have been asked by an earlier version.
-   */
+  /** Of a missed operation: the user is asked about it wherever its figure is used. */
   about?: AboutRow;
 }
 
@@ -129,8 +126,6 @@ export interface ImportMeta {
 export interface ParseResult {
   kind: "transactions" | "positions_snapshot";
   transactions: ImportedTransaction[];
-  /** What earlier versions made of rows that are nothing. Where the journal has it, it goes. */
-  withdrawn?: ImportedTransaction[];
   /** The row of each transaction, in their order. */
   entryRows: number[];
   positions?: SnapshotPosition[];

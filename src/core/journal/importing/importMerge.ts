@@ -50,33 +50,12 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
 const keepsFigures = (stored: ToldEntry, row: ImportedRow) =>
   stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsMisread(stored, row));
 
-/** What is left of an earlier reading once all real rows have found theirs, and the user hasn't corrected. */
-function withdrawnIds(
-  journal: Journal,
-  earlier: ReadonlyMap<ImportedRow, ToldEntry>,
-  withdrawn: readonly ImportedRow[],
-  marketSymbols: MarketSymbols | undefined,
-): string[] {
-  if (withdrawn.length === 0) return [];
-  const real = new Set(earlier.values());
-  const left = new Map([...journal].filter(([, entry]) => !real.has(entry)));
-  const found = matchEarlierRows(left, withdrawn, marketSymbols);
-  return [...found]
-    .filter(
-      ([row, stored]) =>
-        stored.source === "broker_import" && (!stored.userEdited || isAsMisread(stored, row)),
-    )
-    .map(([, { id }]) => id);
-}
-
 interface ImportedFile {
   marketSymbols?: MarketSymbols | undefined;
   /** What the user says of operations that he had typed himself. */
   decision?: TypedDecision | undefined;
   /** Rows that he has deleted: they are no news. */
   deleted?: Journal | undefined;
-  /** What earlier versions made of rows that are nothing: it goes. */
-  withdrawn?: readonly ImportedRow[] | undefined;
 }
 
 /**
@@ -87,7 +66,7 @@ interface ImportedFile {
 export function mergeImportedTransactions(
   journal: Journal,
   rows: readonly ImportedRow[],
-  { decision, deleted = new Map(), withdrawn = [], marketSymbols }: ImportedFile = {},
+  { decision, deleted = new Map(), marketSymbols }: ImportedFile = {},
 ): MergedJournal {
   const incoming = withRanks(rows);
   const { takeOver, isTyped, removedIds, left } = createTakeover(journal, decision);
@@ -96,7 +75,6 @@ export function mergeImportedTransactions(
   for (const entry of left) merged.set(entry.id, entry);
   const all = deleted.size > 0 ? new Map([...deleted, ...merged]) : merged;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
-  for (const id of withdrawnIds(journal, earlier, withdrawn, marketSymbols)) merged.delete(id);
   // All that take another id go first: the old one may be another row's now.
   for (const [entry, stored] of earlier) {
     const stays = keepsFigures(stored, entry) || stored.id === entry.id || saysLess(entry, stored);

@@ -57,7 +57,6 @@ export function withImportedRows(
   choices: CountingChoices,
   { transactions, deleted }: ToldJournal,
   portfolio: Typed,
-  withdrawn: readonly ImportedRow[] = [],
 ): ImportOutcome {
   const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
@@ -71,7 +70,7 @@ export function withImportedRows(
   const { merged, formerRows, preservedIds, news, ...counts } = mergeImportedTransactions(
     transactions,
     told,
-    { marketSymbols, decision, deleted, withdrawn },
+    { marketSymbols, decision, deleted },
   );
   const before = { transactions: new Map([...transactions, ...formerRows]), marketSymbols };
   // A row that the user has deleted tells of its shares all the same.
@@ -130,13 +129,6 @@ export function lowestCashAfterImport(
   return lowestAccountCash(journal, accountId, from);
 }
 
-/** What a file says beside its operations. */
-interface BesideRows {
-  unread?: UnreadOfFile;
-  /** What earlier imports have made of rows that are nothing. */
-  withdrawn?: readonly ImportedRow[];
-}
-
 const ALL_READ: UnreadOfFile = { rows: [], read: new Set() };
 
 /** Brings the rows of a broker's file into the journal of an account, and raises when that is gone. */
@@ -144,7 +136,7 @@ export async function importingIntoJournal(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
-  { unread = ALL_READ, withdrawn }: BesideRows = {},
+  unread: UnreadOfFile = ALL_READ,
 ): Promise<AnsweringChange<ImportOutcome>> {
   const rates = await findLineRates(portfolioStore.getState().positions, new Set([accountId]));
   return changingWithAnswer(
@@ -153,7 +145,7 @@ export async function importingIntoJournal(
       requireAccount(portfolio.accounts, accountId);
       const positions = withLineRates(portfolio.positions, rates);
       const rated = positions ? { ...portfolio, positions } : portfolio;
-      const outcome = withImportedRows(rows, accountId, choices, journal, rated, withdrawn);
+      const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed = typedBesideFile(rows, accountId, choices, rated);
       const { accounts, liquidites, apportsNets } = typed;
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };

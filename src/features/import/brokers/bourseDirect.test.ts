@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { cash } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";
@@ -39,17 +38,4 @@ test("a year of movements shows what the account held and earned, also in pieces
     await importFileText([HEADER, ...part].join("\n"), ACCOUNT);
   }
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("a tax on a purchase that was taken for a fee is put right, also with a note of the user's", async () => {
-  const fields = { date: "2026-01-05", accountId: ACCOUNT, source: "broker_import" } as const;
-  const id = `bourseDirect:fee:${ACCOUNT}:9-2026-01-05-FR0000000001`;
-  await transactionStore.getState().bulkAdd([cash("FEE", -4, { id, ...fields })]);
-  await importFileText(FILE, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-  await transactionStore.getState().clearAll();
-  const noted = cash("FEE", -4, { id, ...fields, notes: "Vu", userEdited: true });
-  await transactionStore.getState().bulkAdd([noted]);
-  await importFileText(FILE, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026).cashEur).toBe(SHOWN.cashEur);
 });

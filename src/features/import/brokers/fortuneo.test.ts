@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { ToldEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
-import { buy, dividend } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";
@@ -62,57 +61,6 @@ test("in pieces, and read twice, it says the same", async () => {
     await importFileText([HEADER, ...part].join("\n"), ACCOUNT);
   }
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("a dividend that was announced and taken for one goes when the file is read again", async () => {
-  const stored = (day: string, amountEur: number, fields = {}) =>
-    dividend(amountEur, {
-      id: `fortuneo:dividend:${ACCOUNT}:9-${day}-LOINTAIN CORP`,
-      date: day,
-      accountId: ACCOUNT,
-      ticker: "LOINTAIN CORP",
-      instrumentName: "LOINTAIN CORP",
-      source: "broker_import",
-      ...fields,
-    });
-  const { bulkAdd } = transactionStore.getState();
-  await bulkAdd([stored("2026-03-12", 100), stored("2026-03-18", 70)]);
-  await importFileText(FILE, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-  await transactionStore.getState().clearAll();
-  await bulkAdd([stored("2026-03-12", 90, { userEdited: true, asRead: { amountEur: 100 } })]);
-  await importFileText(FILE, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026).boxes["2DC"]).toBe(190);
-});
-
-test("what is taken back was once read as another purchase, or as a dividend", async () => {
-  const rows = `FONDS B;OST de création de coupons - Détachement coupon amortissement;;12/05/2026;4.0;0.0;20.0;0.0;20.0;EUR;
-EXEMPLE SA;ANNUL. OST de création avec ou sans droits - Attribution automatique;;03/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
-EXEMPLE SA;OST de création avec ou sans droits - Attribution automatique;;02/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
-EXEMPLE SA;Achat Comptant;;05/01/2026;4.0;100.0;-400.0;-2.0;-402.0;EUR;
-EXEMPLE SA;ANNUL. Achat Comptant;;05/01/2026;5.0;100.0;500.0;2.0;502.0;EUR;
-EXEMPLE SA;Achat Comptant;;05/01/2026;5.0;100.0;-500.0;-2.0;-502.0;EUR;`;
-  const stored = (type: string, line: number, day: string, ticker: string) => ({
-    id: `fortuneo:${type}:${ACCOUNT}:${line}-${day}-${ticker}`,
-    date: day,
-    accountId: ACCOUNT,
-    ticker,
-    source: "broker_import" as const,
-  });
-  await transactionStore
-    .getState()
-    .bulkAdd([
-      buy(4, 402, stored("buy", 2, "2026-01-05", "EXEMPLE SA")),
-      buy(5, 502, stored("buy", 3, "2026-01-05", "EXEMPLE SA")),
-      buy(5, 502, stored("buy", 4, "2026-01-05", "EXEMPLE SA")),
-      dividend(20, stored("dividend", 9, "2026-05-12", "FONDS B")),
-    ]);
-  await importFileText(`${HEADER}\n${rows}`, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({
-    shares: { "EXEMPLE SA": [4, 402] },
-    cashEur: -402,
-    boxes: {},
-  });
 });
 
 test("a row that nobody can read is asked about once, on whichever line it stands", async () => {

@@ -205,13 +205,6 @@ function dividendOutcome(operation: Operation): RowOutcome {
   };
 }
 
-/** Announcements were once taken for dividends, and their amounts for the security's currency. */
-function announced({ key, date, security, net = 0, currency }: Operation): RowOutcome {
-  const amounts = { amountLocal: net, amountEur: net, deviseInstrument: currency, fxRate: 1 };
-  const formerAmounts = [net];
-  return { key, withdrawn: { type: "DIVIDEND", date, ...security, ...amounts, formerAmounts } };
-}
-
 function cashOutcome(operation: Operation, type: "CASH_DEPOSIT" | "CASH_WITHDRAWAL"): RowOutcome {
   const { key, date, net, text, cells, currency } = operation;
   if (net === undefined) {
@@ -249,7 +242,7 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "CASH_WITHDRAWAL":
       return cashOutcome(operation, kind);
     case "announcement":
-      return announced(operation);
+      return {};
     case "purchaseTax": {
       const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
       return { key, entry: { type: "CORRECTION", date, ...security, ...tax } };
@@ -261,11 +254,7 @@ function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome 
     case "exchange":
       return exchangeOutcome(operation, all);
     case "unsure":
-      return {
-        ...unknown(operation),
-        // A fund's capital that was paid back was once taken for a dividend.
-        ...(net !== 0 && announced(operation)),
-      };
+      return unknown(operation);
   }
 }
 

@@ -1,12 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { JournalEntry } from "../../../core/journal/records";
 import { figuresOf } from "../../../testing/importedFiles";
-import {
-  enter,
-  expectShown,
-  readFile,
-  startWithEmptyAccount,
-} from "../../../testing/tellApplication";
+import { expectShown, readFile, startWithEmptyAccount } from "../../../testing/tellApplication";
 
 /*
  * A year as Trade Republic's customers get it, with figures that were worked out by hand.
@@ -127,51 +121,4 @@ test.each<[string, string[]]>([
     shares: { US0000000005: [1, "unknown"], US0000000014: [1, "unknown"] },
     doubts: ["gone"], // Eta, which became worthless
   });
-});
-
-test("what earlier versions made of such rows is put right, and the user's corrections stay", async () => {
-  const told = [
-    "2025-01-10 TRADING BUY Alpha:US0000000001 4 100",
-    "2025-01-17 TRADING BUY Bond:FR0000000008 100 0.95 -95",
-    "2025-09-01 CASH DIVIDEND Delta:US0000000004 3 - 8",
-    "2025-09-02 CASH INTEREST_PAYMENT - - - 5",
-    "2025-10-01 CORPORATE_ACTION REDEMPTION Bond:FR0000000008 -100",
-    "2025-10-03 CASH FINAL_MATURITY Bond:FR0000000008 100 - 100",
-  ];
-  const rows = told.map(row);
-  const again = rows.map((one) => one.replace('"2025-09-01",', '"2024-09-01",'));
-  const stored = (kind: JournalEntry["type"], index: number, fields: object) => {
-    const text = told[index] ?? "";
-    const key = text.replaceAll(/\W+/g, "");
-    return {
-      id: `tr:${kind.toLowerCase()}:cto:${key}`,
-      type: kind,
-      date: `${text.slice(0, 10)}T09:00:00.000Z`,
-      accountId: "cto",
-      source: "broker_import",
-      ...fields,
-    } as JournalEntry;
-  };
-  const alpha = {
-    ticker: "US0000000001",
-    isin: "US0000000001",
-    deviseInstrument: "EUR",
-    fxRate: 1,
-  };
-  const bond = { ...alpha, ticker: "FR0000000008", isin: "FR0000000008" };
-  const delta = { ...alpha, ticker: "US0000000004", isin: "US0000000004" };
-  await startWithEmptyAccount();
-  for (const entry of [
-    stored("BUY", 0, { ...alpha, quantity: 4, priceLocal: 100, amountEur: 0 }),
-    stored("BUY", 1, { ...bond, quantity: 100, priceLocal: 0.95, amountEur: -95 }),
-    stored("DIVIDEND", 2, { ...delta, date: "2024-09-01T23:59:59.999Z", amountEur: 8 }),
-    stored("INTEREST", 3, { amountEur: 6, userEdited: true, asRead: { amountEur: 5 } }),
-    // One sale of two rows.
-    stored("SELL", 5, { ...bond, quantity: 100, priceLocal: 1, amountEur: 100 }),
-  ]) {
-    await enter(entry);
-  }
-  await readFile(file(again));
-  expectShown({ shares: [[4, 400]], cashEur: 19, contributionsEur: 0, gains: [5] }, "");
-  expect(figuresOf("cto", 2025).boxes).toEqual({ "3VG": 5, "2DC": 8 });
 });

@@ -171,14 +171,6 @@ const isFundWithoutShares = (operation: Operation, all: readonly Operation[]) =>
   operation.shares === 0 &&
   !all.some((one) => one.type === "BUY" && !one.hasAmount && one.symbol === operation.symbol);
 
-/** What was read as something else before: the ids stay. */
-const FORMER_KINDS: Record<string, string> = {
-  FREE_RECEIPT: "BUY",
-  REDEMPTION: "CORRECTION",
-  FINAL_MATURITY: "SELL",
-  TILG: "SELL",
-};
-
 export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector): void {
   const read = createRowReader(sheet, COLUMNS);
   const all: Operation[] = [];
@@ -208,7 +200,6 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const formerAmounts = [operation.amount];
     const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
     const entry = { ...told, formerAmounts, ...referred };
-    const idKind = FORMER_KINDS[type];
-    collector.add(row, { key, entry, warnings, ...(idKind && { idKind }) });
+    collector.add(row, { key, entry, warnings });
   }
 }

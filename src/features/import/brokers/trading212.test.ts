@@ -1,6 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { transactionStore } from "../../../core/journal/transactionStore";
-import { buy, sell } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
@@ -59,18 +57,6 @@ test("each half of a split may stand in another file", async () => {
   for (const part of [rows.slice(3), rows.slice(0, 3), rows]) {
     await importFileText([HEADER, ...part].join("\n"), ACCOUNT);
   }
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("a takeover that was taken for a sale for nothing is put right", async () => {
-  const stored = { accountId: ACCOUNT, date: "2026-08-03", source: "broker_import" } as const;
-  await transactionStore
-    .getState()
-    .bulkAdd([
-      sell(5, 0, { ...stored, id: `t212:sell:${ACCOUNT}:E7`, ticker: "FR0000000002" }),
-      buy(10, 0, { ...stored, id: `t212:buy:${ACCOUNT}:E8`, ticker: "FR0000000003" }),
-    ]);
-  await importFileText(`${HEADER}\n${ROWS}`, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 

@@ -22,7 +22,6 @@ import { forAccount } from "../toolbox/ids";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
 import { unreadOfFile } from "./unreadOfFile";
-import { withdrawnFrom, withoutEditedRows } from "./withdrawnFrom";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -31,8 +30,6 @@ export interface AccountImport {
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
   unread: UnreadOfFile;
-  /** What an earlier import has brought by mistake. */
-  withdrawn: readonly ImportedTransaction[];
   snapshot: readonly SnapshotLine[];
 }
 
@@ -65,12 +62,11 @@ function entriesFor(
 }
 
 export function importForAccount(
-  { result: read, snapshot }: SearchedPart,
+  { result, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
   { transactions: journal }: ToldJournal,
 ): AccountImport {
-  const result = withoutEditedRows(read, account, journal);
   const { kind, brokerId, brokerDisplayName } = result;
   const own = (line: Position): Position => ({
     ...line,
@@ -83,7 +79,6 @@ export function importForAccount(
     broker: { brokerId, brokerDisplayName },
     entries: entriesFor(account, result, designations, journal),
     unread: unreadOfFile(result, account.id),
-    withdrawn: withdrawnFrom(result, account, journal),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -114,12 +109,12 @@ const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 
 export function forecastImport(
-  { accountId, entries, withdrawn, unread, snapshot }: AccountImport,
+  { accountId, entries, unread, snapshot }: AccountImport,
   choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
-  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio, withdrawn);
+  const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
   const cashEur = isPaidFor

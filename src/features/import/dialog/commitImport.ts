@@ -30,17 +30,11 @@ export async function commitImport(
 ): Promise<Committed> {
   const { positions, addSnapshot } = portfolioStore.getState();
   const rows = await Promise.all(
-    imports.flatMap((one) => {
-      const { accountId, entries, unread, withdrawn } = one;
-      const choices = choicesOf(accountId);
-      if (!isList(one)) {
-        return importingIntoJournal(entries, accountId, choices, { unread, withdrawn });
-      }
-      // An earlier version took the list for sales: the journal would go on counting them.
-      return withdrawn.length > 0
-        ? importingIntoJournal([], accountId, choices, { withdrawn })
-        : [];
-    }),
+    imports
+      .filter((one) => !isList(one))
+      .map(({ accountId, entries, unread }) =>
+        importingIntoJournal(entries, accountId, choicesOf(accountId), unread),
+      ),
   );
   const lists = imports.filter(isList);
   const listed = lists.flatMap(

@@ -142,11 +142,8 @@ test("columns are remembered for files with the same headers, each for one role"
   rememberColumnMapping(["Daté", "Montant  net"], { date: "Daté" });
   expect(recallColumnMapping(["MONTANT NET", "DATE"])).toEqual({ date: "DATE" });
   expect(recallColumnMapping(["date"])).toBeUndefined();
-  expect(withRole({ fee: "C", date: "D" }, "amount", "C")).toEqual({
-    fee: "",
-    date: "D",
-    amount: "C",
-  });
+  expect(withRole({ fee: "C", date: "D" }, "amount", "C")).toEqual({ date: "D", amount: "C" });
+  expect(withRole({ fee: "C", date: "D" }, "fee", "")).toEqual({ date: "D" });
   localStorage.setItem("kvn.brokerImport.mappingMemory", "[broken");
   expect(recallColumnMapping(["date"])).toBeUndefined();
 });
@@ -221,7 +218,6 @@ test("the preview foretells what the import does to an account", () => {
         entries: rows as ImportedTransaction[],
         unread: { rows: [], read: new Set() },
         snapshot: positions.map((line) => ({ given: line, line })),
-        withdrawn: [],
       },
       { typed: "typed", figures: "included" },
       { transactions: new Map(told.map((entry) => [entry.id, entry])), deleted: new Map() },

@@ -1,6 +1,4 @@
 import { isRecord } from "../../../core/storage/storedValues";
-import type { ColumnRole } from "../generic/columnAliases";
-import { FIGURES } from "../generic/matchColumns";
 import type { ColumnMapping } from "../records";
 import { normalizeHeader } from "../toolbox/cells";
 
@@ -30,7 +28,7 @@ export function recallColumnMapping(columns: readonly string[]): ColumnMapping |
   const byHeader = new Map(columns.map((column) => [normalizeHeader(column), column]));
   const recalled = Object.entries(mapping).flatMap(([role, known]) => {
     const column = columns.includes(known) ? known : byHeader.get(normalizeHeader(String(known)));
-    return column || known === "" ? [[role, column ?? ""]] : [];
+    return column ? [[role, column]] : [];
   });
   return recalled.length > 0 ? Object.fromEntries(recalled) : undefined;
 }
@@ -46,50 +44,12 @@ export function rememberColumnMapping(columns: readonly string[], mapping: Colum
   }
 }
 
-/** Earlier versions didn't look for them, and took their columns for something else. */
-const NEW_ROLES: readonly string[] = [
-  "type",
-  "status",
-  "status_date",
-  "debit",
-  "credit",
-  "gain",
-] satisfies ColumnRole[];
-
-/**
- * A remembered mapping may be what an earlier version had guessed. What it never decided is filled in as the
- * file is understood today; what the user chose stays.
- */
-export function withRolesFound(
-  recalled: ColumnMapping,
-  found: ColumnMapping,
-  samples: ReadonlyMap<string, string>,
-): ColumnMapping {
-  const undecided = Object.entries(found).filter(([role]) => !(role in recalled));
-  const takenBack = new Set(
-    undecided.flatMap(([role, column]) => (NEW_ROLES.includes(role) ? [column] : [])),
-  );
-  const kept = Object.entries(recalled).filter(
-    ([role, column]) => !takenBack.has(column) && mayHold(role, samples.get(column)),
-  );
-  const columns = new Set(kept.map(([, column]) => column));
-  const roles = new Set(kept.map(([role]) => role));
-  const added = Object.entries(found).filter(
-    ([role, column]) => !roles.has(role) && !columns.has(column),
-  );
-  return Object.fromEntries([...kept, ...added]);
-}
-
-const mayHold = (role: string, sample = "0") =>
-  !FIGURES.has(role as ColumnRole) || /\d/.test(sample);
-
-/** A column never plays two roles. One that has none any more is remembered so. */
+/** A column never plays two roles. */
 export function withRole(mapping: ColumnMapping, role: string, column: string): ColumnMapping {
-  const others = Object.entries(mapping).map(([other, taken]) => [
-    other,
-    taken === column ? "" : taken,
-  ]);
-  return { ...Object.fromEntries(others), [role]: column };
+  const others = Object.entries(mapping).filter(
+    ([other, taken]) => other !== role && taken !== column,
+  );
+  return Object.fromEntries(column ? [...others, [role, column]] : others);
 }
 
 /** Whether a history or a list of positions can be read with these columns. */

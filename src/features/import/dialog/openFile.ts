@@ -6,7 +6,7 @@ import type { FileOverview, ImportTasks } from "../reader/importTasks";
 import type { BrokerImporter, ColumnMapping } from "../records";
 import { findImporter } from "../registry";
 import { type FilePart, readParts } from "./fileParts";
-import { recallColumnMapping, withRolesFound } from "./mappingMemory";
+import { recallColumnMapping } from "./mappingMemory";
 
 const TEXTS = "txDialogs.importBroker.error";
 
@@ -49,9 +49,7 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
 
   const { isForAnyBroker } = importer;
   const isGuessed = overview.importerId !== undefined;
-  const remembered = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
-  const found = remembered && isGuessed ? (await reader.parse()).meta?.columnMapping : undefined;
-  const recalled = remembered && withRolesFound(remembered, found ?? {}, overview.samples);
+  const recalled = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
   const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
   return {
     name: chosen.name,

@@ -5,19 +5,14 @@ import { importTransactionId, keyOfRow } from "../toolbox/ids";
 
 /** The rows of which an account will ask the user what they were. */
 export function unreadOfFile(
-  { brokerId, kind, transactions, withdrawn = [], warnings, errors }: ParseResult,
+  { brokerId, kind, transactions, warnings, errors }: ParseResult,
   accountId: string,
 ): UnreadOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
   const rows = new Map<string, UnreadRow & { row: number }>();
-  const settled: string[] = [];
-  for (const { row, reason, isMissed, about } of [...warnings, ...errors]) {
+  for (const { row, reason, about } of [...warnings, ...errors]) {
     if (!about || kind === "positions_snapshot") continue;
     const { key, ...security } = about;
-    if (!isMissed) {
-      settled.push(idOf(key));
-      continue;
-    }
     // Two equal rows are two operations, and so two questions.
     let id = idOf(key);
     for (let rank = 2; rows.has(id) && rows.get(id)?.row !== row; rank += 1) {
@@ -35,9 +30,6 @@ export function unreadOfFile(
   };
   return {
     rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set([
-      ...settled,
-      ...[...transactions, ...withdrawn].map((entry) => idOf(keyRead(entry))),
-    ]),
+    read: new Set(transactions.map((entry) => idOf(keyRead(entry)))),
   };
 }

@@ -1,6 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import type { AboutRow } from "../records";
-import { passedOver, type RowOutcome, refused, withoutOperation } from "../toolbox/collector";
+import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { contentKey } from "../toolbox/ids";
 import { taxWithheldOn } from "../toolbox/numbers";
 import { namedSecurity } from "../toolbox/securities";
@@ -13,8 +13,8 @@ import type { ToldRow } from "./toldRow";
 const TEXTS = "brokerImport.generic";
 
 export function keyOf(row: ToldRow, kind = ""): string {
-  const { date, isin, ticker, quantity, amount, reference } = row;
-  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amount);
+  const { date, isin, ticker, quantity, amountInId, reference } = row;
+  return reference ?? contentKey(date, kind, isin ?? ticker, quantity, amountInId);
 }
 
 function aboutRow(row: ToldRow): AboutRow | undefined {
@@ -32,12 +32,6 @@ function asked(row: ToldRow, outcome: RowOutcome): RowOutcome {
 }
 
 export const unclear = (row: ToldRow, reason: string) => asked(row, passedOver(reason));
-
-/** Nothing has happened: what may have been asked about the row is no question any more. */
-export function settled(row: ToldRow, warning: string): RowOutcome {
-  const about = aboutRow(row);
-  return { ...withoutOperation(warning), ...(about && { about }) };
-}
 
 function tradeOutcome(type: "BUY" | "SELL", row: ToldRow, date: string): RowOutcome {
   const { ticker, currency, quantity, price: priceLocal, amount, paidIn } = row;

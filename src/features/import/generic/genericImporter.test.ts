@@ -4,7 +4,6 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
-import { buy, dividend } from "../../../testing/entries";
 import { figuresOf, importFileText } from "../../../testing/importedFiles";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
@@ -39,23 +38,6 @@ test.each([
   ["Type", "Montant"],
 ])("amounts in euros stay so beside a price in dollars: %s, %s", async (type, amount) => {
   const header = `Date;${type};ISIN;Nom;Quantité;Cours;Devise;${amount};Frais`;
-  await importFileText(`${header}\n${ROWS}`, ACCOUNT);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("euros that were taken for dollars are put right", async () => {
-  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "US0000000001" } as const;
-  const inDollars = { ...stored, isin: stored.ticker, deviseInstrument: "USD", fxRate: 0.5 };
-  const idOf = (type: string, day: string, figures: string) =>
-    `tr:${type.toLowerCase()}:${ACCOUNT}:${day}:${type}:${stored.ticker}:${figures}`;
-  const [bought, paid] = ["2026-01-05T00:00:00.000Z", "2026-09-01T00:00:00.000Z"];
-  await transactionStore
-    .getState()
-    .bulkAdd([
-      buy(4, 100.5, { ...inDollars, id: idOf("BUY", bought, "4:-201"), date: bought }),
-      dividend(45, { ...inDollars, id: idOf("DIVIDEND", paid, ":90"), date: paid }),
-    ]);
-  const header = "Date;Type;ISIN;Nom;Quantité;Cours;Devise;Montant;Frais";
   await importFileText(`${header}\n${ROWS}`, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });

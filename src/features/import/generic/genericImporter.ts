@@ -6,15 +6,15 @@ import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
   type Collector,
   createCollector,
-  type DraftEntry,
   type RowOutcome,
   refused,
   type WholeFile,
+  withoutOperation,
 } from "../toolbox/collector";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
-import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
-import { formerOperation, judgeRow, usualSigns } from "./judgeRow";
+import { entryOfRow, keyOf, unclear } from "./entryOfRow";
+import { judgeRow, usualSigns } from "./judgeRow";
 import {
   FIGURES,
   hasPositionsMinimum,
@@ -115,38 +115,6 @@ const isOfMoneyOrShares = (header: string, cells: ReadonlyMap<string, Cell>) =>
   Array.from(cells.values()).some((cell) => hasWord(cellText(cell) ?? "", FUNDS));
 const FUNDS = ["fonds", "fund", "opc", "opcvm", "sicav", "fcp"];
 
-/** What versions before saw in a row: they knew one column of money, and read each cell for itself. */
-function formerToldRow(row: Row, moneyIn: ColumnRole = "amount"): ToldRow {
-  const alone = { isEachCellAlone: true };
-  const amount = readNumber(row(moneyIn), alone);
-  return { ...readToldRow(row, alone), amount, paidIn: undefined, isDirectionTold: false };
-}
-
-const operationIn = ({ type, date, ...entry }: DraftEntry) =>
-  [type, date.slice(0, 10), (entry as { quantity?: number }).quantity].join();
-const moneyOf = (entry: DraftEntry) => (entry as { amountEur?: number }).amountEur ?? 0;
-
-/** Takes back what versions before made of a row, where its entry has another id now. */
-function withdrawFormer(
-  former: ToldRow,
-  hadTypes: boolean,
-  { entry, key: keyNow }: RowOutcome,
-  areInEuros: () => boolean,
-): RowOutcome {
-  const operation = former.date && formerOperation(former, hadTypes);
-  if (!operation) return {};
-  // The words around an operation's name changed nothing then.
-  const untyped = { ...former, typeText: undefined };
-  const { entry: before, key = "" } = entryOfRow(operation, untyped, areInEuros);
-  if (!before) return {};
-  const formerAmounts = [moneyOf(before)];
-  const withdrawn = { key, withdrawn: { ...before, formerAmounts } };
-  if (!entry || operationIn(entry) !== operationIn(before)) return withdrawn;
-  const isSameMoney = moneyOf(entry) === moneyOf(before) && entry.amountsIn === before.amountsIn;
-  if (!isSameMoney) entry.formerAmounts = formerAmounts;
-  return key === keyNow ? {} : withdrawn;
-}
-
 interface TableRow {
   index: number;
   cells: ReadonlyMap<string, Cell>;
@@ -166,19 +134,10 @@ function collectPositions(
   );
   for (const { index, row } of rows) {
     collector.add(index, positionOfRow(row, writing, isCostOfAll));
-    // What a line is worth, or its gain, was once taken for the money of a sale.
-    for (const moneyIn of ["amount", "gain"] as const) {
-      const former = { ...formerToldRow(row, moneyIn), price: undefined };
-      collector.add(
-        index,
-        withdrawFormer(former, false, {}, () => false),
-      );
-    }
   }
 }
 
 function collectOperations(
-  { columns }: ImportSheet,
   { byRole }: MatchedColumns,
   rows: readonly TableRow[],
   told: readonly ToldRow[],
@@ -191,7 +150,6 @@ function collectOperations(
     return isTold;
   };
   const usual = usualSigns(told);
-  const hadTypes = matchColumns(columns).byRole.get("type") === byRole.get("type");
   const statusOf = ({ row }: TableRow) => cellText(row("status")) ?? "";
   const hasStatus = rows.some((row) => isExecuted(statusOf(row)) !== undefined);
 
@@ -203,7 +161,7 @@ function collectOperations(
     }
     const status = hasStatus ? statusOf(one) : "";
     if (status && isExecuted(status) === false) {
-      return settled(row, i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
+      return withoutOperation(i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
     }
     if (status && !isExecuted(status)) {
       return unclear(row, i18n.t(`${TEXTS}.unknownStatus`, { status }));
@@ -220,13 +178,9 @@ function collectOperations(
   }
 
   for (const [place, one] of rows.entries()) {
-    const outcome = outcomeOf(one, told[place] as ToldRow);
-    const former = formerToldRow(one.row);
-    // A question that versions before have asked of the row is known by what they saw.
-    const content = keyOf({ ...former, date: former.date ?? told[place]?.date }, former.typeText);
-    collector.add(one.index, { ...outcome, content });
-    const taken = withdrawFormer(former, hadTypes, outcome, areInEuros);
-    collector.add(one.index, { ...taken, content });
+    const row = told[place] as ToldRow;
+    // A question about the row is answered by a file that says more of it.
+    collector.add(one.index, { ...outcomeOf(one, row), content: keyOf(row, row.typeText) });
   }
 }
 
@@ -255,7 +209,7 @@ function readAnyTable(
   const told = rows.map(({ row }) => readToldRow(row, writing));
   const isList = !hasTransactionsMinimum(matched) || isListOfPositions(matched, told);
   if (isList) collectPositions(matched, rows, writing, collector);
-  else collectOperations(sheet, matched, rows, told, writing, collector);
+  else collectOperations(matched, rows, told, writing, collector);
   const notice = i18n.t(`${TEXTS}.${isList ? "snapshotGlobalWarning" : "globalWarning"}`);
   return { notices: [notice], meta, kind: isList ? "positions_snapshot" : "transactions" };
 }

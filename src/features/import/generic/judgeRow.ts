@@ -5,7 +5,6 @@ import {
   isTax,
   type Operation,
   operationNamedIn,
-  operationOnceSeenIn,
 } from "./operationWords";
 import type { ToldRow } from "./toldRow";
 
@@ -78,14 +77,6 @@ export function judgeRow(
   return isAgreed
     ? { operation }
     : { unclear: i18n.t(`${TEXTS}.disagreeing`, { type: type ?? "" }) };
-}
-
-/** What versions before took the row for: they asked nothing but the word, or the money's sign. */
-export function formerOperation(row: ToldRow, hadTypes: boolean): Operation | undefined {
-  const { typeText, ticker, amount } = row;
-  if (hadTypes && typeText) return operationOnceSeenIn(typeText);
-  if (amount === undefined) return undefined;
-  return ticker ? (amount > 0 ? "SELL" : "BUY") : "transfer";
 }
 
 /** What left the account is negative. */

@@ -3,7 +3,7 @@ import { cellText, normalizeHeader } from "../toolbox/cells";
 import { readDay } from "../toolbox/dates";
 import { readLocaleNumber } from "../toolbox/numbers";
 import { COLUMN_ALIASES, type ColumnRole } from "./columnAliases";
-import { beginsWithOperation, operationOnceSeenIn } from "./operationWords";
+import { beginsWithOperation, firstNamedIn } from "./operationWords";
 
 /** By role, in the order in which the columns were found. */
 type ColumnsByRole = ReadonlyMap<ColumnRole, string>;
@@ -142,7 +142,7 @@ export function matchColumns(
     ({ key }) => tokenScore(key, COLUMN_ALIASES.type) >= SIMILAR_ENOUGH,
   );
   const telling =
-    [...namedType, ...likeType].find(({ column }) => textsOf(column).some(operationOnceSeenIn)) ??
+    [...namedType, ...likeType].find(({ column }) => textsOf(column).some(firstNamedIn)) ??
     headers.find(({ column }) => holdsOperations(textsOf(column)));
   take("type", telling?.column);
   for (const role of MATCHING_ORDER) {

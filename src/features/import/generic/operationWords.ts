@@ -58,7 +58,8 @@ const LETTERS = new Map<string, Operation>([
   ["s", "SELL"],
 ]);
 
-const firstNamedIn = (text: string) =>
+/** Whatever the words around it say. */
+export const firstNamedIn = (text: string) =>
   LETTERS.get(text.trim().toLowerCase()) ?? KEYWORDS.find(([, words]) => hasWord(text, words))?.[0];
 
 /** They turn an operation round, or pay it in shares: the word beside them says too little. */
@@ -86,9 +87,6 @@ export function operationNamedIn(text: string): Operation | undefined {
   if (/^vir\b/.test(normalizeHeader(text))) return "transfer";
   return hasWord(text, CHANGING) ? undefined : firstNamedIn(text);
 }
-
-/** As versions before read it, who didn't look at the words around. */
-export const operationOnceSeenIn = firstNamedIn;
 
 /** Money that was paid out, or shares that it bought: beside shares the word leaves it open. */
 export const isReinvested = (text: string) =>

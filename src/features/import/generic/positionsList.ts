@@ -4,7 +4,7 @@ import type { SnapshotPosition } from "../records";
 import { cellText, normalizeHeader } from "../toolbox/cells";
 import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import type { MatchedColumns } from "./matchColumns";
-import { operationOnceSeenIn } from "./operationWords";
+import { firstNamedIn } from "./operationWords";
 import { type FileWriting, type Row, securityOf, type ToldRow } from "./toldRow";
 import { readNumber, type Writing } from "./writing";
 
@@ -18,7 +18,7 @@ export function isListOfPositions(
   { byRole }: Pick<MatchedColumns, "byRole">,
   rows: readonly ToldRow[],
 ): boolean {
-  if (!byRole.has("quantity") || rows.some((row) => operationOnceSeenIn(row.typeText ?? ""))) {
+  if (!byRole.has("quantity") || rows.some((row) => firstNamedIn(row.typeText ?? ""))) {
     return false;
   }
   return byRole.has("cost_basis") || (!byRole.has("type") && !hasMovements(rows));

@@ -1,7 +1,7 @@
 import { isIsin } from "../../../core/reference/tickerKinds";
 import type { Cell } from "../records";
 import { cellText } from "../toolbox/cells";
-import { isPence } from "../toolbox/numbers";
+import { isPence, readLocaleNumber } from "../toolbox/numbers";
 import { tickerOfSecurity } from "../toolbox/securities";
 import type { ColumnRole } from "./columnAliases";
 import { currencyIn, readDate, readNumber, type Writing } from "./writing";
@@ -20,6 +20,8 @@ export interface ToldRow {
   quantity: number | undefined;
   price: number | undefined;
   amount: number | undefined;
+  /** As its cell alone tells it: the ids of stored rows are made of that, and the row is found by its id. */
+  amountInId: number | undefined;
   /** The currency of the amount, where it stands beside it or above. */
   paidIn: string | undefined;
   /** A column of its own says that the money came, or that it went. */
@@ -38,7 +40,6 @@ export interface FileWriting extends Writing {
 
 /** One file may have shares in several currencies. */
 function foreignCurrencyOf(row: Row, writing: FileWriting): string | undefined {
-  if (writing.isEachCellAlone) return undefined;
   const told = currencyIn(row("price")) ?? currencyIn(row("cost_basis")) ?? writing.currency;
   return told === "EUR" ? undefined : told;
 }
@@ -77,6 +78,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     quantity: number("quantity"),
     price: number("price"),
     amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),
+    amountInId: readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
     fee: number("fee"),
@@ -84,5 +86,5 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     rate: number("fx_rate"),
     reference: cellText(row("broker_reference")),
   };
-  return told.currency === "GBX" && !writing.isEachCellAlone ? inPounds(told) : told;
+  return told.currency === "GBX" ? inPounds(told) : told;
 }

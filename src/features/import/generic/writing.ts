@@ -8,25 +8,18 @@ export interface Writing {
   /** Nothing where each cell tells it for itself. */
   decimalMark?: "." | "," | undefined;
   isMonthFirst?: boolean;
-  /** As versions before did, whose entries are to be found again. */
-  isEachCellAlone?: boolean;
 }
 
-const withoutCurrencyCode = (text: string) => text.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$/g, "");
-
 /** The currency may stand beside the amount: "12,50 EUR". */
-const withoutCurrency = (text: string) => withoutCurrencyCode(text).replace(/[€$£¥\s'’]/g, "");
+const withoutCurrency = (text: string) =>
+  text.replace(/^\s*[A-Z]{3}\b|\b[A-Z]{3}\s*$|[€$£¥\s'’]/g, "");
 
 /** "2,000" is two, or two thousand. */
 const OPEN = /^[-+\u2212]?[1-9]\d{0,2}([.,])\d{3}$/;
 const ONLY_THOUSANDS = /^[-+\u2212]?\d{1,3}(?:(?:,\d{3}){2,}|(?:\.\d{3}){2,})$/;
 
-export function readNumber(
-  cell: Cell,
-  { decimalMark, isEachCellAlone }: Writing,
-): number | undefined {
+export function readNumber(cell: Cell, { decimalMark }: Writing): number | undefined {
   if (typeof cell !== "string") return readLocaleNumber(cell);
-  if (isEachCellAlone) return readLocaleNumber(withoutCurrencyCode(cell));
   const text = withoutCurrency(cell);
   const mark = OPEN.exec(text)?.[1];
   const isGrouped = mark !== undefined && decimalMark !== undefined && mark !== decimalMark;

@@ -21,8 +21,6 @@ export type DraftEntry = Fields<JournalEntry> & ReadingNotes;
 /** What one row of a file gives. A row that belongs to nothing gives nothing. */
 export interface RowOutcome {
   entry?: DraftEntry;
-  /** What earlier versions took the row for, though it is nothing. It has no `entry` then. */
-  withdrawn?: DraftEntry;
   position?: SnapshotPosition;
   /** What makes the row's id: the broker's own reference, or the row's content. */
   key?: string;
@@ -89,7 +87,6 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
   const positions: SnapshotPosition[] = [];
   const warnings: ImportMessage[] = [];
   const errors: ImportMessage[] = [];
-  const withdrawn: ImportedTransaction[] = [];
   const ranks = new Map<string, number>();
 
   function entryOf(entry: DraftEntry, givenKey: string, kind: string): ImportedTransaction {
@@ -111,7 +108,7 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
     /** Answers with the row's transaction, for an importer that has more to say about it. */
     add(
       row: number,
-      { entry, withdrawn: former, position, key = "", idKind, content, ...messages }: RowOutcome,
+      { entry, position, key = "", idKind, content, ...messages }: RowOutcome,
     ): ImportedTransaction | undefined {
       const { warnings: told = [], error, isMissed, about, reference } = messages;
       const isLeftOut = (row > 0 || about !== undefined) && !entry && !position;
@@ -126,10 +123,6 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       if (position) positions.push(position);
       for (const reason of told) warnings.push(message(reason));
       if (error) errors.push(message(error));
-      if (former) {
-        const entry = entryOf(former, key, idKind ?? former.type);
-        withdrawn.push(content === undefined ? entry : { ...entry, rowContent: content });
-      }
       if (!entry) return undefined;
       const transaction = entryOf(entry, key, idKind ?? entry.type);
       if (content !== undefined) transaction.rowContent = content;
@@ -148,14 +141,13 @@ export function createCollector({ importerId, displayName, accountId }: Target) 
       const { meta, accountIdCandidates = [], brokerDisplayName = displayName } = extra;
       const kept = dropped ? transactions.filter((entry) => !dropped.has(entry)) : transactions;
       const parsed = kept.length + positions.length;
-      if (parsed + withdrawn.length + warnings.length + errors.length === 0) {
+      if (parsed + warnings.length + errors.length === 0) {
         errors.push({ row: 0, reason: i18n.t("brokerImport.nothingUsable") });
       }
       const told = notices.flatMap((reason) => (reason ? [{ row: 0, reason }] : []));
       return {
         kind,
         transactions: kept,
-        ...(withdrawn.length > 0 && { withdrawn }),
         entryRows: kept.map((entry) => rowOf.get(entry) ?? 0),
         ...(kind === "positions_snapshot" && { positions }),
         warnings: [...(parsed > 0 ? told : []), ...warnings],

@@ -1,6 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { transactionStore } from "../../../../core/journal/transactionStore";
-import { buy, sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
@@ -100,61 +98,6 @@ test("the year may come in two files, the later one first, and once more as a wh
   for (const part of [[FROM_JUNE], [BEFORE_JUNE], [BEFORE_JUNE, FROM_JUNE]]) {
     await importRows(...part);
   }
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("shares that were taken for those of another company are put right, by a longer file too", async () => {
-  const stored = { accountId: ACCOUNT, source: "broker_import" } as const;
-  const ofFrance = { isin: "FR0000000001", ticker: "SUN", deviseInstrument: "USD", fxRate: 0.5 };
-  const idOf = (type: string, day: string) => `ibkr:${type}:${ACCOUNT}:SUN-${day}-7`;
-  const [bought, sold] = ["2026-02-02", "2026-03-02"];
-  const dividend = { ...ofFrance, isin: "CA0000000001", amountLocal: 20, withholdingTaxEur: 2.25 };
-  await transactionStore.getState().bulkAdd([
-    buy(100, 2001, { ...stored, ...ofFrance, id: idOf("buy", bought), date: bought }),
-    sell(50, 1199, { ...stored, ...ofFrance, id: idOf("sell", sold), date: sold }),
-    {
-      ...stored,
-      ...dividend,
-      type: "DIVIDEND",
-      id: `ibkr:dividend:${ACCOUNT}:CA0000000001-2026-05-04-9`,
-      date: "2026-05-04",
-      amountEur: 7.75,
-    },
-  ]);
-  await importRows(BEFORE_JUNE, FROM_JUNE);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("a dividend with a note from an earlier version takes the tax that a later file tells", async () => {
-  const date = "2026-05-04";
-  await transactionStore.getState().bulkAdd([
-    {
-      type: "DIVIDEND",
-      id: `ibkr:dividend:${ACCOUNT}:CA0000000001-${date}-9`,
-      date,
-      accountId: ACCOUNT,
-      source: "broker_import",
-      ticker: "SUN",
-      isin: "CA0000000001",
-      deviseInstrument: "USD",
-      fxRate: 0.5,
-      amountLocal: 20,
-      amountEur: 10,
-      notes: "Vu",
-      userEdited: true,
-    },
-  ]);
-  await importRows(BEFORE_JUNE, FROM_JUNE);
-  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-});
-
-test("a purchase that was taken back is no sale any more", async () => {
-  const [date, line] = ["2026-03-10", 7];
-  const id = `ibkr:sell:${ACCOUNT}:SUN-${date}-${line}`;
-  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "SUN", id, date } as const;
-  const price = { isin: "CA0000000001", deviseInstrument: "USD", fxRate: 0.5 };
-  await transactionStore.getState().bulkAdd([sell(5, 101, { ...stored, ...price })]);
-  await importRows(BEFORE_JUNE, FROM_JUNE);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 

@@ -53,8 +53,6 @@ interface Described {
 export interface FindSecurity {
   /** By its symbol and the currency that it is traded in. "several": the statement doesn't say which. */
   traded: (symbol: string, currency: string, at: string) => NamedSecurity | "several";
-  /** The ISINs of others that have its symbol. */
-  namesakes: (security: NamedSecurity) => string[];
   /** By its own ISIN, where the row has one. */
   named: (symbol: string, currency: string, isin: string, at: string) => NamedSecurity;
 }
@@ -129,8 +127,6 @@ export function createSecurityFinder(described: Described): FindSecurity {
       const isin = isinAt(found?.isin, at);
       return { symbol, isin, name: nameOf(isin) || found?.name || undefined, currency };
     },
-    namesakes: ({ symbol, isin: own }) =>
-      withSymbol(symbol).flatMap(({ isin }) => (isin && isin !== latest(own) ? [isin] : [])),
     named: (symbol, currency, isin, at) => {
       const found = isin ? undefined : pick(symbol, currency);
       const known = isin || (found === "several" ? "" : isinAt(found?.isin, at));

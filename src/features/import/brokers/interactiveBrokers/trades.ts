@@ -93,16 +93,6 @@ export function tradeOutcome(
   };
 }
 
-/** Earlier versions may have taken it for another company of that symbol. */
-function formerTrades({ key, entry }: RowOutcome, find: FindSecurity): RowOutcome[] {
-  if (entry?.type !== "BUY" && entry?.type !== "SELL") return [];
-  const { isin, ticker: symbol, deviseInstrument: currency, amountEur } = entry;
-  return find.namesakes({ symbol, isin, currency }).map((other) => {
-    const withdrawn = { ...entry, isin: other, formerAmounts: [amountEur] };
-    return { ...(key && { key }), withdrawn };
-  });
-}
-
 function readTrade(record: StatementRecord, find: FindSecurity): RowOutcome {
   const { field, line } = record;
   const symbol = field("Symbol");
@@ -143,10 +133,6 @@ export function addTrades(
   collector: Collector,
 ): number {
   const ofSecurities = trades.filter(({ field }) => !isForex(field("Asset Category")));
-  for (const record of ofSecurities) {
-    const outcome = readTrade(record, find);
-    const former = formerTrades(outcome, find);
-    for (const one of [outcome, ...former]) collector.add(rowOf(record), one);
-  }
+  for (const record of ofSecurities) collector.add(rowOf(record), readTrade(record, find));
   return trades.length - ofSecurities.length;
 }

@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../../core/journal/transactionStore";
-import { buy, dividend } from "../../../../testing/entries";
 import { currentHoldings } from "../../../../testing/holdings";
 import {
   figuresOf,
@@ -227,29 +226,6 @@ test.each([
     boxes: { "2DC": 2.5 },
   });
   expect(journal()[0]).toMatchObject({ priceLocal: 20, deviseInstrument: "USD", fxRate: 0.5 });
-});
-
-test("what earlier versions took for euros and for reinvested shares is put right", async () => {
-  const header =
-    "ID client;Compte ID;Date d'opération;Type;Instrument;Code ISIN de l'instrument;Devise de l'instrument;Symbole;Événement;Montant comptabilisé;Ordre ID;Taux de change";
-  const security = "Exemple Corp;US0000000001;USD;EXM:xnas";
-  const rows = [
-    `12;12USD;05/05/2026;Opération;${security};Acheter 10 @ 20.00 USD;-202;71;1`,
-    `12;12USD;06/06/2026;Opération sur titres;${security};Réinvestissement de dividendes;5;72;1`,
-  ];
-  const stored = { accountId: ACCOUNT, source: "broker_import", ticker: "EXM" } as const;
-  await transactionStore.getState().bulkAdd([
-    buy(10, 202, { ...stored, id: `saxo:buy:${ACCOUNT}:71`, date: "2026-05-05T00:00:00.000Z" }),
-    {
-      ...dividend(5, { ...stored, date: "2026-06-06T00:00:00.000Z" }),
-      id: `saxo:dividend-drip:${ACCOUNT}:72`,
-      type: "DIVIDEND_DRIP",
-    },
-  ]);
-  await importFileText([header, ...rows].join("\n"), ACCOUNT);
-  expect(journal()).toHaveLength(2);
-  const { shares, cashEur } = figuresOf(ACCOUNT, 2026);
-  expect({ shares, cashEur }).toEqual({ shares: { EXM: [10, 101] }, cashEur: -98.5 });
 });
 
 test("the tax summary asks for the day of purchase of shares that came with a price in dollars", async () => {

@@ -1,6 +1,6 @@
 import { replayJournal } from "../../journal/engine";
 import { type JournalSecurity, securitiesOfJournal } from "../../journal/journalSecurities";
-import type { UntoldSplit } from "../../journal/untoldSplits";
+import type { Question } from "../../journal/questions";
 import type { Holdings } from "../facts";
 import { hasShares, positionKey } from "../lines/lines";
 
@@ -37,10 +37,10 @@ export function untoldHoldings({
 /** Without a split that nobody has told, too many shares seem to be sold: the split is asked about first. */
 export const withoutUntoldSplits = (
   holdings: readonly UntoldHolding[],
-  splits: readonly Pick<UntoldSplit, "accountId" | "security">[],
+  splits: readonly Pick<Question, "accountId" | "security">[],
 ) =>
   holdings.filter(({ accountId, security }) =>
     splits.every(
-      (split) => split.accountId !== accountId || split.security.ticker !== security.ticker,
+      (split) => split.accountId !== accountId || split.security?.ticker !== security.ticker,
     ),
   );

@@ -1,3 +1,4 @@
+import { canHoldForeignTax } from "../../../core/tax/foreignTaxCredit";
 import { i18n } from "../../../i18n/i18n";
 import type { AboutRow } from "../records";
 import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
@@ -70,17 +71,21 @@ function dividendOutcome(row: ToldRow, date: string, areInEuros: () => boolean):
     isForeign && (paidIn ? paidIn === "EUR" : areInEuros()),
   );
   const isInEuros = isForeign && fxRate === 1 && !amountsIn;
+  const security = namedSecurity({ ...row, ticker });
+  // Some banks tell what is left of it, others what it was: of a foreign share that isn't the same.
+  const isPerhapsNet = tax === undefined && !row.isBeforeTax && canHoldForeignTax(security);
   return {
     key: keyOf(row, "DIVIDEND"),
     entry: {
       type: "DIVIDEND",
       date,
-      ...namedSecurity({ ...row, ticker }),
+      ...security,
       deviseInstrument: isInEuros ? "EUR" : currency,
       fxRate,
       amountLocal: amount / fxRate,
       amountEur: amount,
       ...(tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) }),
+      ...(isPerhapsNet && { untoldTax: "amount" }),
       ...notedCurrency(amountsIn, givenRate),
     },
   };

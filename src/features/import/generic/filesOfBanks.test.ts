@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { questionsOf } from "../../../core/journal/questions";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { currentHoldings } from "../../../testing/holdings";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
+import { taxSummary } from "../../taxSummary/taxSummary";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
 
@@ -293,6 +295,20 @@ test.each(HISTORIES)("$name", async ({ lines, shares, cashEur, boxes = {}, asked
     expect(figuresOf(ACCOUNT, 2026)).toEqual({ shares, cashEur, boxes, doubts: [] });
     expect(questions().map(([day]) => day)).toEqual(asked);
   }
+});
+
+test.each([
+  ["Total Amount", "", "US0000000001", 1],
+  ["Total Amount", "", SHARE, 0],
+  ["Gross Amount", "", "US0000000001", 0],
+  ["Total Amount", "1.50", "US0000000001", 0],
+])("a dividend may be net: %s, tax %s, of %s", async (amount, tax, isin, asked) => {
+  await importLines(
+    `Date,Type,ISIN,Quantity,Price,${amount},Currency,Tax`,
+    `2026-03-06,Dividend,${isin},,,10.00,EUR,${tax}`,
+  );
+  const { journal, accounts } = currentHoldings();
+  expect(taxSummary(journal, accounts, { year: 2026 }).dividendsAfterTax).toHaveLength(asked);
 });
 
 describe("a list of what is held", () => {

@@ -105,6 +105,7 @@ function writingOf({ byRole }: MatchedColumns, rows: readonly Row[]): FileWritin
     isMonthFirst: isMonthWrittenFirst(cellsOf(["date", "status_date"]), figures),
     currency: priced[0] === "EUR" ? undefined : priced[0],
     paidIn: currencyIn(byRole.get("amount") ?? byRole.get("debit")),
+    isBeforeTax: hasWord(byRole.get("amount") ?? "", ["brut", "gross", "brutto", "bruto"]),
   };
 }
 

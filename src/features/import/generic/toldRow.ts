@@ -31,6 +31,7 @@ export interface ToldRow {
   paidIn: string | undefined;
   /** A column of its own says that the money came, or that it went. */
   isDirectionTold: boolean;
+  isBeforeTax: boolean;
   fee: number | undefined;
   tax: number | undefined;
   rate: number | undefined;
@@ -42,6 +43,8 @@ export interface FileWriting extends Writing {
   currency?: string | undefined;
   paidIn?: string | undefined;
   meanings?: WordMeanings | undefined;
+  /** Amounts are what a dividend was before any tax. */
+  isBeforeTax?: boolean;
 }
 
 /** One file may have shares in several currencies. */
@@ -90,6 +93,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     amountInId: readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
+    isBeforeTax: writing.isBeforeTax === true,
     fee: number("fee"),
     tax: number("tax"),
     rate: number("fx_rate"),

@@ -107,7 +107,8 @@ function Preview({ run }: { run: BrokerImport }) {
         <ColumnMappingEditor
           opened={opened}
           isForeign={isForeign}
-          count={importableCount(preview)}
+          // Rows with unknown words have all that they need.
+          count={importableCount(preview) + (preview.meta?.unknownWords?.length ?? 0)}
           onChange={run.changeMapping}
         />
       )}

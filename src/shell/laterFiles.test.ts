@@ -1,6 +1,4 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import type { JournalEntry } from "../core/journal/records";
-import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { setDay } from "../testing/clock";
 import { figuresOf } from "../testing/importedFiles";
@@ -313,59 +311,4 @@ PETIT SA;OST de mutation - Echange automatique;;05/06/2025;40.0;0.0;0.0;0.0;0.0;
   await portfolioStore.getState().addPosition(position({ ...line, compte: "CTO" }));
   await readFile(file);
   expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([shares]);
-});
-
-describe("what earlier versions have stored is mended when the file is read again", () => {
-  const stored = (id: string, entry: object) =>
-    ({ id, accountId: "cto", source: "broker_import", ...entry }) as JournalEntry;
-  const readAgain = async (entries: JournalEntry[], file: string) => {
-    await startWithEmptyAccount();
-    await transactionStore.getState().bulkAdd(entries);
-    await readFile(file);
-    const { shares, ...figures } = figuresOf("cto", 2026);
-    return { shares: Object.values(shares), ...figures };
-  };
-
-  test("an exchange at Fortuneo that went the wrong way", async () => {
-    const named = { type: "MERGER", date: "2026-06-05", ticker: "PETIT SA" };
-    const side = { ...named, brokerCorporateActionId: "2026-06-05 PETIT SA" };
-    const entries = [
-      stored("fortuneo:merger:cto:2-2026-06-05-PETIT SA", { ...side, quantity: -10 }),
-      stored("fortuneo:merger:cto:3-2026-06-05-PETIT SA", { ...side, quantity: 40 }),
-    ];
-    const file = `${FORTUNEO}
-PETIT SA;OST de mutation - Echange automatique;;05/06/2026;10.0;0.0;0.0;0.0;0.0;EUR;
-PETIT SA;OST de mutation - Echange automatique;;05/06/2026;40.0;0.0;0.0;0.0;0.0;EUR;
-PETIT SA;Achat Comptant;;03/03/2026;40.0;1.0;-40.0;0.0;-40.0;EUR;`;
-    const right = { shares: [[10, 40]], cashEur: -40, boxes: {}, doubts: [] };
-    expect(await readAgain(entries, file)).toEqual(right);
-  });
-
-  test("two payments of one merger at Saxo", async () => {
-    const merger = { type: "MERGER", date: "2026-05-01T00:00:00.000Z", ticker: "OLD.PA" };
-    const entries = [stored("saxo:merger:cto:hash-bda94063", { ...merger, amountEur: 120 })];
-    const file = `${SAXO}
-1;2026-05-08;Opération sur titres;Fusion;60;;OLD:xpar;Ancienne SA
-1;2026-05-01;Opération sur titres;Fusion;60;;OLD:xpar;Ancienne SA
-1;2026-01-10;Opération;Acheter 10 @ 10,00 EUR;-100;77;OLD:xpar;Ancienne SA`;
-    const right = { shares: [], cashEur: 20, boxes: { "3VG": 20 }, doubts: ["takeover"] };
-    expect(await readAgain(entries, file)).toEqual(right);
-  });
-
-  test("a dividend of Interactive Brokers that was taken for two", async () => {
-    const dividend = { type: "DIVIDEND", date: "2026-03-02", ticker: "AAA", isin: "US0000000001" };
-    const paid = { ...dividend, amountLocal: 100, deviseInstrument: "EUR", fxRate: 1 };
-    const idOf = (line: number) => `ibkr:dividend:cto:US0000000001-2026-03-02-${line}`;
-    const entries = [
-      stored(idOf(4), { ...paid, amountEur: 70, withholdingTaxEur: 30 }),
-      stored(idOf(5), { ...paid, amountEur: 85, withholdingTaxEur: 15 }),
-    ];
-    const file = `${INTERACTIVE_BROKERS}
-Dividends,Data,EUR,2026-03-02,${PAID} (Ordinary Dividend),100
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-30,
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,30,
-Withholding Tax,Data,EUR,2026-03-02,${PAID} - US Tax,-15,`;
-    const right = { shares: [], cashEur: 85, boxes: { "2DC": 100, "2AB": 15 }, doubts: [] };
-    expect(await readAgain(entries, file)).toEqual(right);
-  });
 });

@@ -12,8 +12,11 @@ export const HASHED = "hash-";
 /** Before its line in the file, which is another row's in the next one. */
 export const NUMBERED = "sys-";
 
-/** What stands where a row has no reference: zeros, the number of its line, its day or a hash. */
-const MADE_UP = new RegExp(`^(${HASHED}|${NUMBERED}|0*$)|\\d{4}-\\d{2}-\\d{2}`);
+/**
+ * What stands where a row has no reference: zeros, the number of its line, its day or a hash. DEGIRO's first
+ * importer could take the amount beside it for the reference.
+ */
+const MADE_UP = new RegExp(`^(${HASHED}|${NUMBERED}|0*$|-?\\d+\\.\\d+$)|\\d{4}-\\d{2}-\\d{2}`);
 const RANK = /#(dup)?\d+$/;
 
 interface Origin {

@@ -68,6 +68,12 @@ export function isinOf({ ticker, isin }: Pick<SecurityName, "ticker" | "isin">) 
   return (isin || (isIsin(ticker) ? ticker : undefined))?.toUpperCase();
 }
 
+/** Whatever names and symbols say. One of them may lack it, and then it tells nothing. */
+export function hasOtherIsin(one: SecurityName, other: SecurityName): boolean {
+  const [isin, otherIsin] = [isinOf(one), isinOf(other)];
+  return isin !== undefined && otherIsin !== undefined && isin !== otherIsin;
+}
+
 const LEGAL_FORMS = new Set(
   (
     "sa se sas sca nv bv plc inc incorporated corp corporation co company ltd limited llc lp ag " +

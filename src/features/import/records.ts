@@ -97,8 +97,6 @@ export interface ReadingNotes {
   givenRate?: number;
   /** EUR for one unit, where the file tells the amount in both currencies. */
   eurRate?: number;
-  /** What an earlier import may have taken for the amount of this row. */
-  formerAmounts?: number[];
   /** The broker gives each row a reference of its own: it is known by that, whatever else it says. */
   isReferenceItsOwn?: boolean;
   /** What the row's id was hashed of, beside the account. */

@@ -233,7 +233,7 @@ export function taxSummary(
       ...questionsOfYear(questionsOf(declared, asked), declared, year).filter(
         ({ kind }) => kind !== "splitSize",
       ),
-      ...untoldOrders(declared, { year, method }).map(questionOfOrder),
+      ...(method === "cmp" ? untoldOrders(declared, year).map(questionOfOrder) : []),
       ...coinsOrFunds(taxed.filter(isOfYear), marketSymbols),
     ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),

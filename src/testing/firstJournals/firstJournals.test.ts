@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from "node:fs";
-import { beforeEach, expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { ToldEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { figuresOf, importWholeFile, startWithAccount } from "../importedFiles";
@@ -33,29 +33,64 @@ const firstJournal = (broker: string): ToldEntry[] =>
     .split("\n")
     .map((line) => JSON.parse(line));
 
-const readFileOf = (broker: string) =>
-  importWholeFile(new File([contentOf(`${broker}.csv`)], `${broker}.csv`), ACCOUNT);
+const readLines = (broker: string, lines: readonly string[]) =>
+  importWholeFile(new File([lines.join("\n")], `${broker}.csv`), ACCOUNT);
 
 const stored = () => [...transactionStore.getState().transactions.values()];
 const shown = () => ({ rows: stored().length, ...figuresOf(ACCOUNT, 2026) });
 
-async function readAnew(broker: string) {
-  await readFileOf(broker);
+/** What a first reading shows, and the journal of the first importer in its place. */
+async function startWith(
+  broker: string,
+  change: (entry: ToldEntry) => ToldEntry = (entry) => entry,
+) {
+  await startWithAccount(ACCOUNT);
+  const lines = contentOf(`${broker}.csv`).toString().trim().split("\n");
+  await readLines(broker, lines);
   const fresh = shown();
-  await transactionStore.getState().clearAll();
-  return fresh;
+  const journal = firstJournal(broker).map(change);
+  await transactionStore.getState().replaceAll(journal);
+  return { lines, fresh, journal };
 }
 
-beforeEach(() => startWithAccount(ACCOUNT));
+describe.each(BROKERS)("%s", (broker) => {
+  test("the same file again gives the figures of a first reading", async () => {
+    const { lines, fresh } = await startWith(broker);
+    await readLines(broker, lines);
+    expect(shown()).toEqual(fresh);
+    await readLines(broker, lines);
+    expect(shown()).toEqual(fresh);
+  });
 
-test.each(BROKERS)(
-  "%s: the same file again gives the figures of a first reading",
-  async (broker) => {
-    const fresh = await readAnew(broker);
-    await transactionStore.getState().replaceAll(firstJournal(broker));
-    await readFileOf(broker);
+  test("so does one with other rows before them", async () => {
+    const { lines, fresh } = await startWith(broker);
+    const first = lines.findIndex((line) => /\d,|\d;/.test(line) && /2026/.test(line));
+    await readLines(broker, lines.toSpliced(first, 1));
+    await readLines(broker, lines);
     expect(shown()).toEqual(fresh);
-    await readFileOf(broker);
-    expect(shown()).toEqual(fresh);
-  },
-);
+  });
+
+  test("notes stay on their rows", async () => {
+    const { lines, fresh, journal } = await startWith(broker, (entry) => {
+      return { ...entry, notes: entry.id, userEdited: true };
+    });
+    await readLines(broker, lines);
+    const { rows, cashEur } = fresh;
+    expect(shown()).toMatchObject({ rows, cashEur });
+    const notes = stored().flatMap((entry) => entry.notes ?? []);
+    expect(notes.sort()).toEqual(journal.map(({ id }) => id).sort());
+  });
+
+  test("an amount that the user has corrected stays", async () => {
+    const edited = firstJournal(broker).findLast(
+      ({ type }) => type === "SELL" || type === "DIVIDEND",
+    );
+    const corrected = { ...edited, amountEur: 1234, userEdited: true } as ToldEntry;
+    const { lines, fresh } = await startWith(broker, (entry) =>
+      entry.id === corrected.id ? corrected : entry,
+    );
+    await readLines(broker, lines);
+    expect(shown().rows).toBe(fresh.rows);
+    expect(stored()).toContainEqual(corrected);
+  });
+});

@@ -1,4 +1,4 @@
-import { isinOf } from "../../reference/securities";
+import { hasOtherIsin } from "../../reference/securities";
 import { cashEffectEur } from "../engine";
 import {
   isCashMovement,
@@ -75,7 +75,7 @@ type Sameness = "certain" | "unknown" | "none";
 function samenessOf(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Sameness {
   if (isSame(typed, row)) return "certain";
   if (!isSecurityEntry(typed) || !isSecurityEntry(row)) return "none";
-  if (isinOf(typed) && isinOf(row)) return "none";
+  if (hasOtherIsin(typed, row)) return "none";
   return typed.instrumentName && row.instrumentName ? "none" : "unknown";
 }
 

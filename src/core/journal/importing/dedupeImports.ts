@@ -1,7 +1,9 @@
+import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
 import { HASHED } from "../rowOrigin";
-import { RowIndex } from "./importedRows";
+import { centsOf, isSameImportedRow } from "./importedRows";
+import { RowIndex } from "./rowIndex";
 
 /** Importer, kind of row and account, for an entry whose id was made from its content. */
 function importGroupKey(id: string): string | undefined {
@@ -13,6 +15,9 @@ function rankAmongEqualRows(id: string): number {
   return Number(/#dup(\d+)$/.exec(id)?.[1] ?? 1);
 }
 
+const isCompared = ({ source, id }: ToldEntry) =>
+  source === "broker_import" && importGroupKey(id) !== undefined;
+
 interface DedupedJournal {
   kept: ToldEntry[];
   removedIds: string[];
@@ -20,15 +25,18 @@ interface DedupedJournal {
 
 /** Removes what earlier versions had imported twice under different ids. */
 export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
-  const index = new RowIndex(importGroupKey);
+  // What the user corrected may now be like another operation of that day.
+  const rows = entries.filter(isCompared).map((entry) => ({ entry, row: asRead(entry) }));
+  const isSameSecurity = sameSecurities(rows.map(({ row }) => row));
+  const index = new RowIndex(
+    (row) => [`${importGroupKey(row.id)}:${centsOf(row)}`],
+    (known, row) => isSameImportedRow(known, row, isSameSecurity),
+  );
   const entryOf = new Map<ToldEntry, ToldEntry>();
   const removed = new Set<ToldEntry>();
-  for (const entry of entries) {
-    if (entry.source !== "broker_import" || !importGroupKey(entry.id)) continue;
-    // What the user corrected may now be like another operation of that day.
-    const row = asRead(entry);
+  for (const { entry, row } of rows) {
     const rank = rankAmongEqualRows(entry.id);
-    const twinRow = index.findSame(row, ({ id }) => rankAmongEqualRows(id) === rank);
+    const twinRow = index.find(row, ({ id }) => rankAmongEqualRows(id) === rank);
     const twin = twinRow && entryOf.get(twinRow);
     if (twin && !(entry.userEdited && !twin.userEdited)) {
       removed.add(entry);

@@ -1,98 +1,79 @@
-import { isCorrection, isDividend, isMerger, isSplit } from "../families";
+import { isCorrection, isDividend, isTrade } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
-import { type IsSameSecurity, RowIndex } from "./importedRows";
+import { fieldOf, type IsSameSecurity, isExecutedApart, isWithinHalfADay } from "./importedRows";
 
 /** An entry as a file brings it. */
 export type ImportedRow = JournalEntry & {
-  /** What an earlier import may have taken for the amount of this row. The journal never keeps it. */
-  formerAmounts?: readonly number[];
-  /** No other row of the broker's has its reference. The journal never keeps this either. */
+  /** No other row of the broker's has its reference. The journal never keeps it. */
   isReferenceItsOwn?: boolean;
 };
 
-/** Importers differ in what they take for the time of day. */
-const onItsDay = (entry: ToldEntry, amountEur: number | undefined) => {
-  const reading = { date: entry.date.slice(0, 10), amountEur, taxRows: undefined };
-  return { ...entry, ...reading } as ToldEntry;
-};
+const toCents = (amount: number) => Math.round(amount * 100);
+const withFields = (row: ToldEntry, fields: object) => ({ ...row, ...fields }) as ToldEntry;
 
-/** As the file had it, before the exchange rate of that time. */
-function localAmountOf(entry: ToldEntry): number | undefined {
+/**
+ * How the first importers told a row: without the fee of a trade, and interest that was charged as some that
+ * was paid. A tax on a purchase was a fee, capital paid back a dividend, and what takes a trade back another one.
+ */
+function firstReadingsOf(row: ToldEntry): ToldEntry[] {
+  if (isTrade(row) && row.feeEur) {
+    return [withFields(row, { amountEur: row.amountEur + row.feeEur })];
+  }
+  if (row.type === "INTEREST") return [withFields(row, { amountEur: Math.abs(row.amountEur) })];
+  if (!isCorrection(row)) return [];
+  if (row.isPurchaseTax) return [withFields(row, { type: "FEE" })];
+  if (row.isCapitalPaidBack) return [withFields(row, { type: "DIVIDEND" })];
+  if (row.reason !== "cancel" || !row.quantity) return [];
+  const [quantity, amountEur] = [Math.abs(row.quantity), Math.abs(row.amountEur)];
+  return [
+    withFields(row, { type: "BUY", quantity, amountEur: -amountEur }),
+    withFields(row, { type: "SELL", quantity, amountEur }),
+  ];
+}
+
+const readingsOf = (row: ToldEntry): ToldEntry[] => [row, ...firstReadingsOf(row)];
+
+/**
+ * In euros, and as the file has them: another import may know another rate of that day, and the first ones
+ * took dollars for euros.
+ */
+function amountsInCents(entry: ToldEntry): number[] {
   const { amountEur, fxRate = 1 } = entry as { amountEur?: number; fxRate?: number };
-  return amountEur === undefined || fxRate === 1 ? undefined : amountEur / fxRate;
+  if (amountEur === undefined) return [];
+  const amounts = [amountEur, amountEur / fxRate];
+  if (isDividend(entry)) amounts.push(entry.amountLocal ?? amountEur);
+  return amounts.map(toCents);
 }
 
-/** Without an order. */
-function sharesMovedBy(entry: ImportedRow): number | undefined {
-  if (isSplit(entry)) return entry.addedShares;
-  return isMerger(entry) || isCorrection(entry) ? entry.quantity : undefined;
-}
+export const amountsOfReadings = (row: ToldEntry): number[] => [
+  ...new Set(readingsOf(row).flatMap(amountsInCents)),
+];
 
-/**
- * What came and went without an order was once told as shares that came without money, or as a purchase
- * and a sale. A tax on a purchase was a fee, as was a dividend's tax that came later, and capital paid
- * back was a dividend.
- */
-function asFormerKinds(entry: ImportedRow, amounts: readonly number[]): ToldEntry[] {
-  // The file alone once decided which of the shares had been held.
-  if (isMerger(entry) && entry.isSideUntold) {
-    return [{ ...entry, quantity: -(entry.quantity ?? 0) }];
-  }
-  // The money of a bond that was paid back was cash alone.
-  if (isMerger(entry) && entry.quantity === 0) {
-    const { quantity: _, ...money } = entry;
-    return [{ ...money, type: "CORRECTION" } as ToldEntry];
-  }
-  if (isDividend(entry) && entry.amountLocal === 0) {
-    const { executionDate: date = entry.date } = entry;
-    return [{ ...(entry as object), type: "FEE", date } as ToldEntry];
-  }
-  // What takes a trade back was once taken for another one, where the importer tells its amount.
-  if (isCorrection(entry) && entry.reason === "cancel" && entry.quantity) {
-    const quantity = Math.abs(entry.quantity);
-    return amounts
-      .filter((amountEur) => amountEur !== 0)
-      .map((amountEur) => {
-        const type = amountEur < 0 ? "BUY" : "SELL";
-        return { ...(entry as object), type, quantity, amountEur } as ToldEntry;
-      });
-  }
-  if (isCorrection(entry) && (entry.isPurchaseTax || entry.isCapitalPaidBack)) {
-    const type = entry.isPurchaseTax ? "FEE" : "DIVIDEND";
-    return [{ ...(entry as object), type } as ToldEntry];
-  }
-  const quantity = sharesMovedBy(entry);
-  if (!quantity) return [];
-  const shares = { type: "CORRECTION", quantity, amountEur: 0 };
-  const trade = { type: quantity > 0 ? "BUY" : "SELL", quantity: Math.abs(quantity) };
-  const trades = amounts.map((amountEur) => ({ ...trade, amountEur }));
-  return [shares, ...trades].map((former) => ({ ...entry, ...former }) as ToldEntry);
-}
-
-/**
- * Finds the stored entry that tells the same row in another way: with an amount in a foreign
- * currency taken for euros, without the fee, or at a rate that was a little different.
- */
-export function createEarlierReadings(
-  journal: ReadonlyMap<string, ToldEntry>,
+/** Whether a stored entry tells the row in another way. */
+export function isEarlierReading(
+  stored: ToldEntry,
+  row: ToldEntry,
   isSameSecurity: IsSameSecurity,
-) {
-  const index = new RowIndex(() => "", isSameSecurity);
-  for (const stored of journal.values()) {
-    if (stored.source !== "broker_import") continue;
-    if ("amountEur" in stored || isMerger(stored)) index.add(onItsDay(stored, stored.amountEur));
-    if (isDividend(stored)) index.add(onItsDay(stored, stored.amountLocal));
-    const local = localAmountOf(stored);
-    if (local !== undefined) index.add(onItsDay(stored, local));
-  }
-  const asStored = ({ id }: ToldEntry) => journal.get(id) as ToldEntry;
-  return (entry: ImportedRow, isWanted: (known: ToldEntry) => boolean) => {
-    const amounts = entry.formerAmounts ?? [];
-    const readings = amounts.map((amountEur) => onItsDay(entry, amountEur));
-    for (const row of [...readings, ...asFormerKinds(entry, [0, ...amounts])]) {
-      const found = index.findSame(row, (known) => isWanted(asStored(known)));
-      if (found) return asStored(found);
-    }
-    return undefined;
-  };
+): boolean {
+  if (!isWithinHalfADay(stored, row) || isExecutedApart(stored, row)) return false;
+  const amounts = amountsInCents(stored);
+  return readingsOf(row).some(
+    (reading) =>
+      reading.type === stored.type &&
+      isSameSecurity(reading, stored) &&
+      fieldOf(reading, "quantity") === fieldOf(stored, "quantity") &&
+      amountsInCents(reading).some((amount) => amounts.includes(amount)),
+  );
+}
+
+/**
+ * Whether it has the figures that the first importers took from the file, who knew no exchange rate. Whoever
+ * has edited it since, and left them, has written a note: he hasn't confirmed them.
+ */
+export function isAsFirstRead(stored: ToldEntry, row: ToldEntry): boolean {
+  const { amountEur = 0, fxRate = 1 } = stored as { amountEur?: number; fxRate?: number };
+  const isAmountOfFile = amountsOfReadings(row).includes(toCents(amountEur));
+  return (
+    !stored.asRead && fxRate === 1 && isAmountOfFile && isEarlierReading(stored, row, () => true)
+  );
 }

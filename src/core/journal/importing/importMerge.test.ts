@@ -143,30 +143,13 @@ test("a split keeps the ratio found by an earlier import", () => {
   expect(entry).toMatchObject({ ratio: { from: 1, to: 2 } });
 });
 
-test("a split that an earlier version told in another way counts once", () => {
-  const row = split(undefined, undefined, { ...imported, id: "tr:split:cto:REF", addedShares: 30 });
-  const told = { ...row, formerAmounts: [0] };
-  const { addedShares: quantity, ...shares } = row;
-  const alone = { ...shares, id: "tr:correction:cto:REF", quantity, amountEur: 0, reason: "other" };
-  const earlier = [
-    { ...alone, type: "CORRECTION" } as ToldEntry,
-    { ...row, ratio: { from: 2, to: 32 } },
-  ];
-  for (const entry of earlier) expect(importAll([entry], [told])).toEqual([row]);
-});
-
-test("a split that an earlier version took for a sale and a purchase is put right", () => {
+test("a split that the first importers took for a sale and a purchase is put right", () => {
   const rows = [trade(0, 20, { id: "b:buy:cto:X:20" }), trade(0, 2, { id: "b:sell:cto:X:-2" })];
   const told = rows.map(({ id, quantity }) => merge({ ...imported, id, quantity } as ToldEntry));
   expect(importAll(rows, told)).toEqual(told);
   expect(
     importAll([{ ...rows[0], userEdited: true } as ToldEntry], told.slice(0, 1)),
   ).toMatchObject([{ type: "BUY" }]);
-});
-
-test("a bonus issue that an earlier version took for none is open again", () => {
-  const row = split(undefined, undefined, { ...imported, id: "b:split:cto:1", isBonusIssue: true });
-  expect(importAll([{ ...row, ratio: { from: 1, to: 1 } }], [row])).toEqual([row]);
 });
 
 test("a long file is merged twice without comparing each with all others", () => {

@@ -1,9 +1,9 @@
 import type { MarketSymbols } from "../../reference/securities";
 import type { ToldEntry } from "../records";
 import { saysLess } from "../rowOrigin";
-import type { ImportedRow } from "./earlierReadings";
+import { type ImportedRow, isAsFirstRead } from "./earlierReadings";
 import { centsOf, fieldOf } from "./importedRows";
-import { editedRow, isAsMisread, ofWholeFile, withKnownDetails } from "./knownDetails";
+import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { matchEarlierRows } from "./matchEarlierRows";
 import { withNamesOf } from "./namesOfBoth";
 import { createTakeover, type TypedDecision } from "./typedDecision";
@@ -46,9 +46,9 @@ function withRanks(rows: readonly ImportedRow[]): ImportedRow[] {
   });
 }
 
-/** A note confirms no figure that an earlier version had misread. */
+/** A note confirms no dollars that the first importers took for euros. */
 const keepsFigures = (stored: ToldEntry, row: ImportedRow) =>
-  stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsMisread(stored, row));
+  stored.userEdited === true && (centsOf(stored) === centsOf(row) || !isAsFirstRead(stored, row));
 
 interface ImportedFile {
   marketSymbols?: MarketSymbols | undefined;
@@ -87,7 +87,7 @@ export function mergeImportedTransactions(
   let deletedCount = 0;
   for (const imported of incoming) {
     const stored = earlier.get(imported);
-    const { formerAmounts, isReferenceItsOwn: _, ...entry } = imported;
+    const { isReferenceItsOwn: _, ...entry } = imported;
     if (stored && !journal.has(stored.id)) {
       deletedCount += 1;
       continue;
@@ -103,7 +103,7 @@ export function mergeImportedTransactions(
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);
-    const told = takeOver(stored ? withKnownDetails(entry, stored, formerAmounts) : entry);
+    const told = takeOver(stored ? withKnownDetails(entry, stored) : entry);
     if (!stored) news.push(entry);
     else if (stored.id !== id) formerRows.set(id, stored);
     const { notes, userEdited } = stored ?? {};

@@ -20,8 +20,6 @@ export function centsOf(entry: JournalEntry): number | undefined {
   return typeof amountEur === "number" ? Math.round(amountEur * 100) : undefined;
 }
 
-const halfDayOf = ({ date }: JournalEntry) => Math.floor(Date.parse(date) / HALF_DAY_MS);
-
 /** Many files have no time. */
 const isDayAlone = ({ date }: JournalEntry) => /^.{10}($|T00:00:00)/.test(date);
 
@@ -32,14 +30,8 @@ export function isWithinHalfADay(a: JournalEntry, b: JournalEntry): boolean {
   return distance < HALF_DAY_MS; // not when a date can't be read
 }
 
-/** Tells whether two entries are about one security, by whatever names. */
+/** As `sameSecurities` tells it: whether two entries are about one security, by whatever names. */
 export type IsSameSecurity = (a: JournalEntry, b: JournalEntry) => boolean;
-
-/** An importer may call by its ISIN what an earlier version of it called by a symbol. */
-export const isNamedAlike: IsSameSecurity = (a, b) => {
-  if ((fieldOf(a, "ticker") ?? "") === (fieldOf(b, "ticker") ?? "")) return true;
-  return fieldOf(a, "isin") !== undefined && fieldOf(a, "isin") === fieldOf(b, "isin");
-};
 
 /** A tax that is charged on another day belongs to the same dividend, and is another one. */
 export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
@@ -47,11 +39,11 @@ export function isExecutedApart(a: ToldEntry, b: ToldEntry): boolean {
   return Boolean(one && other && one.slice(0, 10) !== other.slice(0, 10));
 }
 
-/** The same operation of the broker, read from two files or by two versions of an importer. */
+/** The same operation of the broker, read from two files. */
 export function isSameImportedRow(
   a: JournalEntry,
   b: JournalEntry,
-  isSameSecurity: IsSameSecurity = isNamedAlike,
+  isSameSecurity: IsSameSecurity,
 ): boolean {
   return (
     a.type === b.type &&
@@ -63,58 +55,6 @@ export function isSameImportedRow(
     isSameSecurity(a, b) &&
     fieldOf(a, "quantity") === fieldOf(b, "quantity")
   );
-}
-
-/**
- * Finds among many entries those that can be the same row as another one. Comparing each
- * entry of a large import with all others would take minutes.
- */
-export class RowIndex {
-  /** By family and amount, then by half day. */
-  private readonly shelves = new Map<string, Map<number, Set<ToldEntry>>>();
-
-  /** Only rows of one family can be the same; an entry without one is left out. */
-  constructor(
-    private readonly familyOf: (id: string) => string | undefined,
-    private readonly isSameSecurity: IsSameSecurity = isNamedAlike,
-  ) {}
-
-  add(entry: ToldEntry): void {
-    const name = this.shelfOf(entry);
-    if (name === undefined) return;
-    const shelf = this.shelves.get(name) ?? new Map<number, Set<ToldEntry>>();
-    const entries = shelf.get(halfDayOf(entry)) ?? new Set<ToldEntry>();
-    this.shelves.set(name, shelf.set(halfDayOf(entry), entries.add(entry)));
-  }
-
-  remove(entry: ToldEntry): void {
-    this.shelves
-      .get(this.shelfOf(entry) ?? "")
-      ?.get(halfDayOf(entry))
-      ?.delete(entry);
-  }
-
-  findSame(
-    entry: ToldEntry,
-    isWanted: (known: ToldEntry) => boolean = () => true,
-  ): ToldEntry | undefined {
-    const shelf = this.shelves.get(this.shelfOf(entry) ?? "");
-    if (!shelf) return undefined;
-    const halfDay = halfDayOf(entry);
-    for (const time of [halfDay, halfDay - 1, halfDay + 1]) {
-      for (const known of shelf.get(time) ?? []) {
-        if (isWanted(known) && isSameImportedRow(known, entry, this.isSameSecurity)) {
-          return known;
-        }
-      }
-    }
-    return undefined;
-  }
-
-  private shelfOf(entry: ToldEntry): string | undefined {
-    const family = this.familyOf(entry.id);
-    return family === undefined ? undefined : `${family}:${centsOf(entry)}`;
-  }
 }
 
 const MONEY_TOLERANCE = 0.01;

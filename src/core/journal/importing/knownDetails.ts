@@ -1,9 +1,6 @@
-import { roundCents } from "../../format/numbers";
-import { hasKnownSize, isCorrection, isDividend, isMerger, isSplit, isTrade } from "../families";
+import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
-import type { ImportedRow } from "./earlierReadings";
-import { fieldOf } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
 
 /** A row that a whole file has told stays one of that. */
@@ -14,30 +11,14 @@ export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
 }
 
 /** Each of two files may tell some of the taxes on a dividend. */
-function withTaxesOf(
-  known: ToldEntry,
-  row: ToldEntry,
-  formerAmounts: readonly number[],
-): ToldEntry {
-  if (!isDividend(known) || !isDividend(row) || !row.taxRows) return row;
-  const { taxRows, deviseInstrument, timesTakenBack, amountLocal } = row;
+function withTaxesOf(known: ToldEntry, row: ToldEntry): ToldEntry {
+  if (!isDividend(known) || !isDividend(row) || !row.taxRows || !known.taxRows) return row;
+  const { taxRows, deviseInstrument, timesTakenBack } = row;
   if (deviseInstrument !== known.deviseInstrument || known.timesTakenBack !== timesTakenBack) {
     return row;
   }
-  if (known.taxRows) {
-    const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
-    return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
-  }
-  // Earlier versions have stored the sum alone: of more than one row, if it is another one.
-  const { withholdingTaxEur, amountEur, fxRate } = known;
-  const isSumOfOthers = formerAmounts.some(
-    (amount) => roundCents(amount * fxRate) === roundCents(amountEur),
-  );
-  const isToldWhole = taxRows.length > 1 || timesTakenBack || amountLocal < 0 || isSumOfOthers;
-  const isSame = roundCents(amountEur) === roundCents(row.amountEur);
-  if (!withholdingTaxEur || isSame || isToldWhole) return row;
-  const { taxRows: _, ...dividend } = row;
-  return { ...dividend, withholdingTaxEur, amountEur };
+  const others = known.taxRows.filter((tax) => !taxRows.some((one) => isSameTax(one, tax)));
+  return others.length === 0 ? row : withTaxRows(row, [...taxRows, ...others]);
 }
 
 /** What was withheld of a dividend that another file, or the user, has told after tax. */
@@ -53,45 +34,13 @@ function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   return row;
 }
 
-/**
- * Whether a row has the figures that an earlier version took from the file. Whoever has edited it since, and
- * left them, has written a note: he hasn't confirmed them.
- */
-export function isAsMisread(stored: ToldEntry, row: ImportedRow): boolean {
-  const { formerAmounts = [] } = row;
-  if (stored.asRead || stored.type !== row.type) return false;
-  if (fieldOf(stored, "quantity") !== fieldOf(row, "quantity")) return false;
-  if (stored.date.slice(0, 10) !== row.date.slice(0, 10)) return false;
-  if (isDividend(stored) && stored.withholdingTaxEur) return false;
-  const { amountEur = 0, fxRate = 1 } = stored as { amountEur?: number; fxRate?: number };
-  return formerAmounts.some((amount) =>
-    [amount, amount * fxRate].some((former) => roundCents(former) === roundCents(amountEur)),
-  );
-}
-
-/** What ties a row to others. No form shows it: an earlier version may have told it otherwise, or not at all. */
-function withTiesOf(entry: ToldEntry, edited: ToldEntry): ToldEntry {
-  if (isCorrection(entry) && isCorrection(edited)) {
-    return entry.isSent ? { ...edited, isSent: true } : edited;
-  }
-  if (!isMerger(entry) || !isMerger(edited) || edited.asRead?.quantity !== undefined) return edited;
-  const { quantity, isSideUntold, brokerCorporateActionId } = entry;
-  if (!isSideUntold || edited.isSideUntold || !quantity) return edited;
-  return {
-    ...edited,
-    quantity,
-    isSideUntold,
-    ...(brokerCorporateActionId && { brokerCorporateActionId }),
-  };
-}
-
 /** What the user has edited stays so, but for taxes that he has left to the broker. */
 export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
-  const edited = withTiesOf(entry, withTaxOf(entry, ofWholeFile(stored, entry)));
+  const edited = withTaxOf(entry, ofWholeFile(stored, entry));
   if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
-  // An earlier version had no place for the rows of taxes that other files tell.
+  // The first importers had no place for the rows of taxes that other files tell.
   const untaxed = isDividend(entry) && entry.taxRows ? { taxRows: [], ...edited } : edited;
-  const taxed = withTaxesOf(entry, untaxed, []) as typeof edited;
+  const taxed = withTaxesOf(entry, untaxed) as typeof edited;
   const { asRead, amountEur } = taxed;
   if (taxed === untaxed || asRead?.amountEur === undefined) return taxed;
   return { ...taxed, asRead: { ...asRead, amountEur } };
@@ -106,12 +55,8 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
 }
 
 /** What an earlier file has told, and this one leaves out: names, a size, or how the user counts it. */
-export function withKnownDetails(
-  imported: ToldEntry,
-  known: ToldEntry,
-  formerAmounts: ImportedRow["formerAmounts"] = [],
-): ToldEntry {
-  const entry = withTaxesOf(known, ofWholeFile(imported, known), formerAmounts);
+export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
+  const entry = withTaxesOf(known, ofWholeFile(imported, known));
   const { onTopOf, asRead } = known;
   const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
   const row = withDetailsOf(known, withNamesOf(counted, known));
@@ -125,8 +70,5 @@ export function withKnownDetails(
     return { ...row, addedShares, ...(ratio && { ratio }), ...(splitDay && { splitDay }) };
   }
   if (row.ratio || !ratio) return row;
-  // Earlier versions made a ratio of the shares that the same file had told before, and 1:1 of a
-  // bonus issue of unknown size.
-  if (!splitDay && (row.addedShares || ratio.from === ratio.to)) return row;
   return { ...row, ratio, ...(splitDay && { splitDay }) };
 }

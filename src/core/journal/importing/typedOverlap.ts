@@ -13,9 +13,8 @@ type Journal = ReadonlyMap<string, ToldEntry>;
 /** A later file may say how many shares went. */
 const isOfUnknownNumber = (entry: ToldEntry) => isMerger(entry) && entry.quantity === undefined;
 
-/** Journals of earlier versions call the broker's what the user has answered of new shares. */
-const isByHand = ({ source, id }: ToldEntry) => source === "manual" || id.endsWith(":came");
-const isImported = (entry: ToldEntry) => entry.source === "broker_import" && !isByHand(entry);
+const isByHand = ({ source }: ToldEntry) => source === "manual";
+const isImported = ({ source }: ToldEntry) => source === "broker_import";
 
 /**
  * Finds what would count twice once the rows of a broker's file are in the journal. Rows that

@@ -1,4 +1,4 @@
-import { isinOf } from "../../reference/securities";
+import { hasOtherIsin } from "../../reference/securities";
 import { isSecurityEntry, isTrade } from "../families";
 import type { ToldEntry, TradeEntry } from "../records";
 import { originOf } from "../rowOrigin";
@@ -8,12 +8,11 @@ import { dayOfEntry, isToldByBroker } from "./told";
 /** One may lack the ISIN: the day and the number of shares tell it. */
 function standsFor(typed: TradeEntry, row: ToldEntry): boolean {
   if (!isTrade(row) || !isToldByBroker(row)) return false;
-  const [one, other] = [isinOf(typed), isinOf(row)];
   return (
     row.type === typed.type &&
     row.quantity === typed.quantity &&
     dayOfEntry(row) === dayOfEntry(typed) &&
-    (!one || !other || one === other)
+    !hasOtherIsin(typed, row)
   );
 }
 

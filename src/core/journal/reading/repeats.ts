@@ -4,7 +4,7 @@ import { mayBeOneRow } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
 
-/** Of entries that earlier versions have brought. */
+/** The first importers told the rank of equal rows in the entry's id alone. */
 const RANK = /#dup(\d+)$/;
 
 /**
@@ -13,7 +13,7 @@ const RANK = /#dup(\d+)$/;
  */
 export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldSecurity[] {
   const [first] = entries;
-  if (!first || entries.every((entry) => isNamedAlike(entry, first))) return entries;
+  if (!first || entries.every((entry) => isWrittenAlike(entry, first))) return entries;
   const known = new Map<string, ToldSecurity[]>();
   const kept = entries.filter((entry) => {
     if (entry.source !== "broker_import" || entry.userEdited) return true;
@@ -36,9 +36,10 @@ function sizeOf(entry: ToldSecurity): string | number | undefined {
   return [ratio?.from, ratio?.to, addedShares].join(":");
 }
 
-const isNamedAlike = (one: ToldSecurity, other: ToldSecurity) =>
+/** By the words alone: that they are one security is known already. */
+const isWrittenAlike = (one: ToldSecurity, other: ToldSecurity) =>
   one.ticker === other.ticker && one.isin === other.isin;
 
 /** Rows of one name were compared when they were imported: if both are here, they are two operations. */
 const isTold = (known: ToldSecurity, entry: ToldSecurity) =>
-  mayBeOneRow(known, entry) && !isNamedAlike(known, entry);
+  mayBeOneRow(known, entry) && !isWrittenAlike(known, entry);

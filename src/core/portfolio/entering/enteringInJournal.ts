@@ -1,4 +1,4 @@
-import { isSecurityEntry, type SecurityEntry } from "../../journal/families";
+import { isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
 import type { JournalEntry } from "../../journal/records";
 import type { JournalData } from "../../journal/storedJournal";
@@ -29,13 +29,6 @@ async function changingRates(entries: readonly JournalEntry[]): Promise<Document
   ];
 }
 
-const areNamedAlike = (one: JournalEntry, other: SecurityEntry) =>
-  isSecurityEntry(one) &&
-  one.accountId === other.accountId &&
-  one.ticker === other.ticker &&
-  one.isin === other.isin &&
-  one.instrumentName === other.instrumentName;
-
 /** A name that the account didn't know may make two others one security. */
 function withNamedEntries(
   told: Pick<JournalData, "transactions">,
@@ -43,10 +36,8 @@ function withNamedEntries(
   { marketSymbols }: Typed,
 ): Pick<JournalData, "transactions"> {
   const entered = withEntries(told, news);
-  const known = [...told.transactions.values()];
-  const isNewName = (entry: JournalEntry) =>
-    isSecurityEntry(entry) && !known.some((other) => areNamedAlike(other, entry));
-  if (!news.some(isNewName)) return entered;
+  const known = new Set([...told.transactions.values()].filter(isSecurityEntry).map(wordsFor));
+  if (news.filter(isSecurityEntry).every((entry) => known.has(wordsFor(entry)))) return entered;
   const before = { transactions: told.transactions, marketSymbols };
   return { transactions: withTypedOnce(before, { ...entered, marketSymbols }) };
 }

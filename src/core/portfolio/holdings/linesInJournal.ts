@@ -1,31 +1,22 @@
 import { positionAccountId, positionsOfAccount } from "../../accounts/rules";
-import {
-  changesShares,
-  isSecurityEntry,
-  isTrade,
-  type SecurityEntry,
-  securityOf,
-} from "../../journal/families";
+import { changesShares, isSecurityEntry, isTrade, namedAs, wordsFor } from "../../journal/families";
 import { sameSecurities } from "../../journal/reading/securityNames";
 import { dayOfEntry, daysTold, isDayTold, isToldByBroker } from "../../journal/reading/told";
 import type { JournalEntry, TradeEntry } from "../../journal/records";
 import type { MarketSymbols } from "../../reference/securities";
-import { hasShares } from "../lines/lines";
+import { hasShares, nameOfLine } from "../lines/lines";
 import type { Position } from "../records";
 
 /** A line as an entry of the journal would name it. */
 export function asEntry(line: Position): TradeEntry {
-  const { ticker, isin, nom, devise, isListed, asOf, createdAt } = line;
+  const { devise, asOf, createdAt } = line;
   return {
     id: "",
     type: "BUY",
     date: asOf ?? createdAt ?? "",
     accountId: positionAccountId(line),
     source: "manual",
-    ticker,
-    ...(isin && { isin }),
-    instrumentName: nom,
-    ...(isListed && { isListed }),
+    ...namedAs(nameOfLine(line)),
     deviseInstrument: devise,
     quantity: 0,
     priceLocal: 0,
@@ -33,9 +24,6 @@ export function asEntry(line: Position): TradeEntry {
     amountEur: 0,
   };
 }
-
-const nameOf = (entry: SecurityEntry) =>
-  [entry.accountId, ...Object.values(securityOf(entry))].join("\n");
 
 /** Those of the entries of whose shares others tell too. */
 function entriesToldBy(
@@ -46,7 +34,7 @@ function entriesToldBy(
   const told = [...others].filter(isSecurityEntry).filter(changesShares);
   const isSame = sameSecurities([...told, ...entries], marketSymbols);
   // One of each name is enough: a journal may have thousands.
-  const names = [...new Map(told.map((entry) => [nameOf(entry), entry])).values()];
+  const names = [...new Map(told.map((entry) => [wordsFor(entry), entry])).values()];
   return new Set(entries.filter((entry) => names.some((other) => isSame(entry, other))));
 }
 

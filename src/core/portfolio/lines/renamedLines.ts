@@ -1,5 +1,5 @@
 import { foldText } from "../../format/text";
-import { isinOf, plainName } from "../../reference/securities";
+import { hasOtherIsin, plainName } from "../../reference/securities";
 import { isManualTicker } from "../../reference/tickerKinds";
 import type { Position } from "../records";
 import { positionKey } from "./lines";
@@ -57,8 +57,7 @@ function likeness({ ticker, nom, libelle }: Position, { line }: SnapshotLine): n
 
 /** A symbol tells securities apart: what is called quite otherwise is no question. */
 function mayBe(stored: Position, candidate: SnapshotLine): boolean {
-  const [isin, other] = [isinOf(stored), isinOf(candidate.line)];
-  if (isin && other && isin !== other) return false;
+  if (hasOtherIsin(stored, candidate.line)) return false;
   return isManualTicker(stored.ticker) || likeness(stored, candidate) > 0.5;
 }
 

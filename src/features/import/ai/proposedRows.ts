@@ -85,9 +85,9 @@ export interface ProposedRows {
 
 /** Without a symbol, as many funds are, the names tell. */
 function isRepeated(row: AiImportRow, earlier: AiImportRow): boolean {
-  const isNamedAlike = plainName(row.nom) !== "" && plainName(row.nom) === plainName(earlier.nom);
+  const hasSameName = plainName(row.nom) !== "" && plainName(row.nom) === plainName(earlier.nom);
   const isOneSymbol = row.ticker.toUpperCase() === earlier.ticker.toUpperCase();
-  return row.ticker && earlier.ticker ? isOneSymbol : isNamedAlike;
+  return row.ticker && earlier.ticker ? isOneSymbol : hasSameName;
 }
 
 /** The same security of the same envelope is one row: the first answer's. */

@@ -213,7 +213,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
   };
   if (named.ticker && (kind === "ttf" || starts("taxe transac"))) {
     const tax = { amountEur: net, reason: "other", isPurchaseTax: true } as const;
-    const entry: DraftEntry = { type: "CORRECTION", ...named, ...tax, formerAmounts: [net] };
+    const entry: DraftEntry = { type: "CORRECTION", ...named, ...tax };
     return { key, idKind: "FEE", entry };
   }
   // What is given back is a credit.

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
-import type { ToldEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { buy } from "../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
 
 const ACCOUNT = "cto-default";
@@ -63,6 +63,34 @@ test("in pieces, and read twice, it says the same", async () => {
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
+test("what is taken back was once read as another purchase", async () => {
+  const rows = `EXEMPLE SA;ANNUL. OST de création avec ou sans droits - Attribution automatique;;03/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
+EXEMPLE SA;OST de création avec ou sans droits - Attribution automatique;;02/02/2026;2.0;0.0;0.0;0.0;0.0;EUR;
+EXEMPLE SA;Achat Comptant;;05/01/2026;4.0;100.0;-400.0;-2.0;-402.0;EUR;
+EXEMPLE SA;ANNUL. Achat Comptant;;05/01/2026;5.0;100.0;500.0;2.0;502.0;EUR;
+EXEMPLE SA;Achat Comptant;;05/01/2026;5.0;100.0;-500.0;-2.0;-502.0;EUR;`;
+  const stored = (type: string, line: number, day: string, ticker: string) => ({
+    id: `fortuneo:${type}:${ACCOUNT}:${line}-${day}-${ticker}`,
+    date: day,
+    accountId: ACCOUNT,
+    ticker,
+    source: "broker_import" as const,
+  });
+  await transactionStore
+    .getState()
+    .bulkAdd([
+      buy(4, 402, stored("buy", 2, "2026-01-05", "EXEMPLE SA")),
+      buy(5, 502, stored("buy", 3, "2026-01-05", "EXEMPLE SA")),
+      buy(5, 502, stored("buy", 4, "2026-01-05", "EXEMPLE SA")),
+    ]);
+  await importFileText(`${HEADER}\n${rows}`, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({
+    shares: { "EXEMPLE SA": [4, 402] },
+    cashEur: -402,
+    boxes: {},
+  });
+});
+
 test("a row that nobody can read is asked about once, on whichever line it stands", async () => {
   const asked = () =>
     Array.from(transactionStore.getState().unread.values(), ({ ticker }) => ticker);
@@ -93,23 +121,3 @@ test("which shares were exchanged is asked until a file, the user's figures or h
     doubts: [],
   });
 });
-
-test.each([10, -100])(
-  "an earlier reading of an exchange with a note on its row of %i",
-  async (noted) => {
-    const sideOf = (quantity: number, line: number): ToldEntry => ({
-      type: "MERGER",
-      id: `fortuneo:merger:${ACCOUNT}:${line}-2026-06-05-PETIT SA`,
-      date: "2026-06-05",
-      accountId: ACCOUNT,
-      source: "broker_import",
-      ticker: "PETIT SA",
-      quantity,
-      brokerCorporateActionId: "2026-06-05 PETIT SA",
-      ...(quantity === noted && { notes: "Vu", userEdited: true }),
-    });
-    await transactionStore.getState().bulkAdd([sideOf(10, 6), sideOf(-100, 7)]);
-    await importFileText(FILE, ACCOUNT);
-    expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
-  },
-);

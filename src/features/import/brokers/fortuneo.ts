@@ -171,14 +171,10 @@ function tradeOutcome(operation: Operation, type: "BUY" | "SELL"): RowOutcome {
   }
   if (isUndone) {
     const taken = { ...security, date, quantity: type === "BUY" ? -quantity : quantity };
-    const amounts = { amountEur: net ?? 0, formerAmounts: [-(net ?? 0)] };
-    return { key, entry: { ...takenBack(taken), ...amounts } };
+    return { key, entry: { ...takenBack(taken), amountEur: net ?? 0 } };
   }
   const named = { type, date, ...security, quantity, ...priceOf(operation) };
-  const entry = tradeEntry({ ...named, amount: net, costs: [fee] });
-  // Euros were once taken for the security's currency.
-  const formerAmounts = net === undefined ? [] : [net];
-  return { key, entry: { ...entry, formerAmounts } };
+  return { key, entry: tradeEntry({ ...named, amount: net, costs: [fee] }) };
 }
 
 function dividendOutcome(operation: Operation): RowOutcome {
@@ -200,7 +196,6 @@ function dividendOutcome(operation: Operation): RowOutcome {
       fxRate: 1,
       amountEur: net,
       ...(taxEur !== 0 && { withholdingTaxEur: taxEur, untoldTax: "kind" as const }),
-      formerAmounts: [net, Math.abs(net)],
     },
   };
 }
@@ -226,7 +221,7 @@ function exchangeOutcome(operation: Operation, all: readonly Operation[]): RowOu
   const names = rows.map((row) => row.security.ticker).sort();
   const brokerCorporateActionId = [date, ...names].join(" ");
   const shares = { ...security, quantity, isSideUntold: true, brokerCorporateActionId };
-  return { key, entry: { type: "MERGER", date, ...shares, formerAmounts: [] } };
+  return { key, entry: { type: "MERGER", date, ...shares } };
 }
 
 function outcomeOf(operation: Operation, all: readonly Operation[]): RowOutcome {

@@ -225,8 +225,8 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
   if (net === undefined) return refused(i18n.t("brokerImport.row.netMissing", { what: typeText }));
   if (type === "capitalPaidBack") {
     const paid = { amountEur: net, reason: "other", isCapitalPaidBack: true } as const;
-    const notes = { formerAmounts: [net], ...notedCurrency(deviseInstrument) };
-    return { key, entry: { type: "CORRECTION", ...named, ...referred, ...paid, ...notes } };
+    const entry = { type: "CORRECTION", ...named, ...referred, ...paid } as const;
+    return { key, entry: { ...entry, ...notedCurrency(deviseInstrument) } };
   }
   const leaves = type === "CASH_WITHDRAWAL" || type === "FEE";
   const enters = type === "CASH_DEPOSIT";
@@ -237,7 +237,6 @@ function parseRow(row: Row, rowIndex: number): RowOutcome | null {
       date,
       // Interest is charged too.
       amountEur: isReversal || !(leaves || enters) ? net : leaves ? -Math.abs(net) : Math.abs(net),
-      ...(type === "INTEREST" && net < 0 && { formerAmounts: [-net] }),
       ...notedCurrency(deviseInstrument),
       ...referred,
     },

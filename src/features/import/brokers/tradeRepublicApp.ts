@@ -196,10 +196,7 @@ export function collectTradeRepublicApp(sheet: ImportSheet, collector: Collector
     const warnings = isFundWithoutShares(operation, operations)
       ? [i18n.t(`${TEXTS}.privateFund`, { name: operation.name })]
       : [];
-    // The generic importer read these rows once, and took the amount for what had moved.
-    const formerAmounts = [operation.amount];
     const referred = reference && { brokerReference: reference, isReferenceItsOwn: true };
-    const entry = { ...told, formerAmounts, ...referred };
-    collector.add(row, { key, entry, warnings });
+    collector.add(row, { key, entry: { ...told, ...referred }, warnings });
   }
 }

@@ -267,8 +267,7 @@ function parseRow(
     }
     if (brokerCorporateActionId) {
       const moved = { quantity: type === "SELL" ? -quantity : quantity, brokerCorporateActionId };
-      const entry: DraftEntry = { type: "MERGER", ...security, ...moved, formerAmounts: [0] };
-      return { key, idKind: type, entry };
+      return { key, entry: { type: "MERGER", ...security, ...moved } };
     }
     // Shares given instead of a dividend have neither price nor total.
     const isGiven = /^(scrip|stock distribution)/i.test(action) && !total;
@@ -298,7 +297,7 @@ function parseRow(
     }
     if (/return of capital/i.test(action)) {
       const paid = { ...money, reason: "other", isCapitalPaidBack: true } as const;
-      return { key, entry: { type: "CORRECTION", ...security, ...paid, formerAmounts: [total] } };
+      return { key, entry: { type: "CORRECTION", ...security, ...paid } };
     }
     return { key, entry: { type, ...security, ...dividendAmounts(row, total, accountCurrency) } };
   }

@@ -67,7 +67,7 @@ it("takes the rate of the day, and says so; without one the entry tells it", asy
   ]);
   expect(journal()[0]).toMatchObject({ fxRate: 0.5, feeEur: 2.5, priceLocal: 20 });
   expect(journal().map(lacksExchangeRate)).toEqual([false, true]);
-  expect(journal().some((entry) => "formerAmounts" in entry || "amountsIn" in entry)).toBe(false);
+  expect(journal().some((entry) => "amountsIn" in entry)).toBe(false);
 });
 
 it("keeps to the rate of the file where it has one, whichever way round that is", async () => {

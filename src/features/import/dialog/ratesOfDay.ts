@@ -12,7 +12,7 @@ const AMOUNTS = [
   "fxRate",
 ] as const;
 
-/** The entry in EUR; its amount as the file has it tells the row at a later import. */
+/** The entry in EUR. */
 function converted(entry: ImportedTransaction, rate: number): ImportedTransaction {
   const { amountsIn = "EUR", givenRate: _, eurRate: __, ...told } = entry;
   const amounts = told as Partial<Record<(typeof AMOUNTS)[number], number>>;
@@ -21,8 +21,7 @@ function converted(entry: ImportedTransaction, rate: number): ImportedTransactio
   );
   const isNamed = "deviseInstrument" in told && told.deviseInstrument !== undefined;
   const currency = !isNamed && { deviseInstrument: amountsIn, fxRate: rate };
-  const formerAmounts = [...(entry.formerAmounts ?? []), amounts.amountEur ?? 0];
-  return { ...told, ...inEur, ...currency, formerAmounts } as ImportedTransaction;
+  return { ...told, ...inEur, ...currency } as ImportedTransaction;
 }
 
 /** Without any rate the amounts stay, in a currency of their own that says so. */

@@ -4,6 +4,7 @@ import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
+import { buy } from "../../../testing/entries";
 import { figuresOf, importFileText } from "../../../testing/importedFiles";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
@@ -30,7 +31,7 @@ const SHOWN = {
   doubts: [],
 };
 
-/* By "Type" beside the ISIN the table was once taken for one of Trade Republic. */
+/* With "Type" beside the ISIN it looks like a table of Trade Republic. */
 test.each([
   ["Opération", "Montant EUR"],
   ["Opération", "Montant"],
@@ -40,6 +41,34 @@ test.each([
   const header = `Date;${type};ISIN;Nom;Quantité;Cours;Devise;${amount};Frais`;
   await importFileText(`${header}\n${ROWS}`, ACCOUNT);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("a purchase that the first journals have for 1.50 instead of 1,500 is the same one", async () => {
+  const day = "2026-01-06T00:00:00.000Z";
+  const id = `generic:buy:${ACCOUNT}:${day}:BUY:EXM:10:1.5`;
+  const misread = {
+    id,
+    date: day,
+    accountId: ACCOUNT,
+    ticker: "EXM",
+    source: "broker_import",
+  } as const;
+  await transactionStore.getState().bulkAdd([buy(10, 1.5, misread)]);
+  const header = "Date,Operation,Symbol,Quantity,Price,Amount";
+  await importFileText(`${header}\n2026-01-06,Buy,EXM,10,150,"1,500"`, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toMatchObject({ shares: { EXM: [10, 1500] }, cashEur: -1500 });
+});
+
+test("two purchases of one day stay two, when each comes in a file of its own", async () => {
+  for (const [price, debit] of [
+    ["20,00", "202,00"],
+    ["21,00", "212,00"],
+  ]) {
+    const header = "Date;Opération;Valeur;Code ISIN;Quantité;Cours;Débit;Crédit";
+    const row = `06/01/2026;Achat;EXEMPLE SA;FR0000000001;10;${price};${debit};`;
+    await importFileText(`${header}\n${row}`, ACCOUNT);
+  }
+  expect(figuresOf(ACCOUNT, 2026).shares).toEqual({ FR0000000001: [20, 414] });
 });
 
 test.each(["Type", "Transaction type"])(

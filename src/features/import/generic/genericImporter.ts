@@ -234,7 +234,7 @@ export const genericImporter: BrokerImporter = {
   },
   parse: ({ fileFormat, sheets: [sheet] }, accountId, options) => {
     const { id: brokerId, displayName } = genericImporter;
-    // Such tables were once taken for that broker's, and journals have their rows under its ids.
+    // The first importers took such tables for that broker's: journals have their rows under its ids.
     const wasTakenForTradeRepublic =
       fileFormat === "csv" && sheet !== undefined && isTradeRepublicHeader(sheet.columns);
     const importerId = wasTakenForTradeRepublic ? tradeRepublicImporter.id : brokerId;

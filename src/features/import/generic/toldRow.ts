@@ -80,6 +80,7 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
   const [out, into] = [number("debit"), number("credit")];
   const isDirectionTold = number("amount") === undefined && (out ?? into) !== undefined;
   const typeText = cellText(row("type"));
+  const moved = Math.abs(into ?? 0) - Math.abs(out ?? 0);
   const told: ToldRow = {
     date: readDate(row("date"), row("time"), writing),
     typeText,
@@ -89,8 +90,8 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
     quantity: number("quantity"),
     price: number("price"),
     cost: number("cost_basis"),
-    amount: isDirectionTold ? Math.abs(into ?? 0) - Math.abs(out ?? 0) : number("amount"),
-    amountInId: readLocaleNumber(row("amount")),
+    amount: isDirectionTold ? moved : number("amount"),
+    amountInId: isDirectionTold ? moved : readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
     isBeforeTax: writing.isBeforeTax === true,

@@ -33,7 +33,6 @@ interface TradeOfFile extends Named {
   /** The currency that amount and costs are in. */
   amountsIn?: string | undefined;
   givenRate?: number | undefined;
-  formerAmounts?: number[];
 }
 
 /** For amounts that the file gives in another currency than EUR. */
@@ -50,7 +49,6 @@ export function tradeEntry({
   costs = [],
   amountsIn,
   givenRate,
-  formerAmounts,
   fxRate = 1,
   priceLocal: givenPrice,
   ...trade
@@ -74,6 +72,5 @@ export function tradeEntry({
     amountEur: isPurchase ? -moved : moved,
     ...(feeEur !== undefined && { feeEur }),
     ...notedCurrency(amountsIn, givenRate),
-    ...(formerAmounts && { formerAmounts }),
   };
 }

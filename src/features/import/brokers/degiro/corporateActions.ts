@@ -95,11 +95,6 @@ export function readCorporateActions(
       ...unpaid.map((row): [TradeOutcome, DraftEntry] => [row, readUnpaid(row)]),
     ];
   });
-  // Each keeps the id of the trade that earlier versions took it for.
-  return new Map(
-    read.map(([row, entry]) => {
-      const { type: idKind, amountEur } = row.entry;
-      return [row, { ...row, idKind, entry: { ...entry, formerAmounts: [amountEur] } }];
-    }),
-  );
+  // Each keeps the id of the trade that the first importer took it for.
+  return new Map(read.map(([row, entry]) => [row, { ...row, idKind: row.entry.type, entry }]));
 }

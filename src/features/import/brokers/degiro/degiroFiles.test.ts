@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { lacksExchangeRate } from "../../../../core/journal/lacksExchangeRate";
+import { transactionStore } from "../../../../core/journal/transactionStore";
 import { currentEntries } from "../../../../core/portfolio/journal";
+import { buy, sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => null }));
@@ -106,6 +108,28 @@ test("a dividend of a cent has the rate of its column, and needs no other", asyn
   const [dividend] = currentEntries();
   expect(dividend).toMatchObject({ deviseInstrument: "USD", fxRate: 0.8 });
   expect(dividend && lacksExchangeRate(dividend)).toBe(false);
+});
+
+test("what the first importer took for trades is put right", async () => {
+  const stored = (kind: string, day: string, key: string) => ({
+    source: "broker_import" as const,
+    accountId: ACCOUNT,
+    id: `degiro:${kind}:${ACCOUNT}:${day}T00:00:00.000Z:${key}`,
+    date: `${day}T00:00:00.000Z`,
+    ticker: key.split(":")[0] ?? "",
+  });
+  await transactionStore
+    .getState()
+    .replaceAll([
+      sell(2, 250, stored("sell", "2026-06-10", "US0000000001:-2:150")),
+      buy(20, 250, stored("buy", "2026-06-10", "US0000000001:20:15")),
+      buy(10, 0, stored("buy", "2026-06-01", "FR0000000009:10:0")),
+      sell(10, 0, stored("sell", "2026-06-20", "FR0000000009:-10:0")),
+      buy(1, 0, stored("buy", "2026-05-11", "FR0000000008:1:0")),
+    ]);
+  await importFileText(TRANSACTIONS, ACCOUNT);
+  await importFileText(STATEMENT, ACCOUNT);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
 });
 
 test("a split is none of the trades in a file of 2020 that has no order", async () => {

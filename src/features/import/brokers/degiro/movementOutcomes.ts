@@ -71,9 +71,7 @@ export function movementOutcome(movement: Movement, tax: number, inEur: InEur): 
   if (kind === "withheldTax" && isin) {
     // Corrected weeks later: it has the value date of its dividend, and belongs into that year's taxes.
     const entry = dividend(movement, { gross: 0, tax: -change }, inEur);
-    const formerAmounts = [money.amountEur];
-    const dated = { ...entry, date: valueDate, executionDate: date, formerAmounts };
-    return { key: reference ?? contentKey(date, change), idKind: "FEE", entry: dated };
+    return { key, idKind: "tax", entry: { ...entry, date: valueDate, executionDate: date } };
   }
   const transfer = change > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL";
   const type = kind === "transfer" ? transfer : kind === "INTEREST" ? "INTEREST" : "FEE";

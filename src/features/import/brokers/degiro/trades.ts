@@ -193,7 +193,6 @@ function parseDegiroTransactionRow(row: TradeRow): RowOutcome | TradeOutcome | n
       amount: total ?? value,
       amountIs: total === undefined ? "withoutCosts" : "withCosts",
       costs,
-      ...(value !== undefined && { formerAmounts: [value] }),
       ...(reference && { brokerReference: reference }),
     }),
   };

@@ -99,18 +99,11 @@ function taxAlone(tax: DividendRow, row: TaxRow): RowOutcome | undefined {
   };
 }
 
-function addDividend(
-  { dividend, taxes }: Taxed,
-  formerAmounts: number[],
-  collector: Collector,
-): void {
+function addDividend({ dividend, taxes }: Taxed, collector: Collector): void {
   const { row, key, date, amount, currency, security, description } = dividend;
   const withheld = -sum(taxes.map((tax) => tax.amount));
   const named = { date, ...securityFields(security) };
-  const notes = {
-    ...notedCurrency(currency || "EUR"),
-    formerAmounts,
-  };
+  const notes = notedCurrency(currency || "EUR");
   if (/return of capital/i.test(description)) {
     const correction = { type: "CORRECTION", ...named, reason: "other" } as const;
     const paid = { ...correction, amountEur: amount, isCapitalPaidBack: true, ...notes };
@@ -152,14 +145,5 @@ export function addDividends(
     const text = i18n.t("brokerImport.ibkr.orphanWithholding", { description });
     collector.add(tax.row, taxAlone(tax, row) ?? passedOver(text, aboutTax(tax)));
   }
-  for (const one of all) {
-    const { date, amount, security } = one.dividend;
-    const ofDay = all.filter(({ dividend }) => {
-      return dividend.date === date && dividend.security.isin === security.isin;
-    });
-    // Earlier versions took the taxes of all for those of the first.
-    const formerTax = sum(ofDay.flatMap((other) => other.taxes.map((tax) => tax.amount)));
-    // Another file may lack some of its taxes.
-    addDividend(one, [amount, ...(ofDay.length > 1 ? [amount + formerTax] : [])], collector);
-  }
+  for (const one of all) addDividend(one, collector);
 }

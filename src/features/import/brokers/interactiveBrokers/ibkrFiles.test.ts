@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { transactionStore } from "../../../../core/journal/transactionStore";
+import { sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
 vi.mock("../../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
@@ -98,6 +100,44 @@ test("the year may come in two files, the later one first, and once more as a wh
   for (const part of [[FROM_JUNE], [BEFORE_JUNE], [BEFORE_JUNE, FROM_JUNE]]) {
     await importRows(...part);
   }
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("a dividend with a note from an earlier version takes the tax that a later file tells", async () => {
+  const date = "2026-05-04";
+  await transactionStore.getState().bulkAdd([
+    {
+      type: "DIVIDEND",
+      id: `ibkr:dividend:${ACCOUNT}:CA0000000001-${date}-9`,
+      date,
+      accountId: ACCOUNT,
+      source: "broker_import",
+      ticker: "SUN",
+      isin: "CA0000000001",
+      deviseInstrument: "USD",
+      fxRate: 0.5,
+      amountLocal: 20,
+      amountEur: 10,
+      notes: "Vu",
+      userEdited: true,
+    },
+  ]);
+  await importRows(BEFORE_JUNE, FROM_JUNE);
+  expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
+});
+
+test("a purchase that was taken back is no sale any more, of another company of its symbol", async () => {
+  const asFirstRead = {
+    id: `ibkr:sell:${ACCOUNT}:SUN-2026-03-10-30`,
+    accountId: ACCOUNT,
+    date: "2026-03-10",
+    source: "broker_import",
+    ticker: "SUN",
+    isin: "FR0000000001",
+    deviseInstrument: "USD",
+  } as const;
+  await transactionStore.getState().bulkAdd([sell(5, 202, asFirstRead)]);
+  await importRows(BEFORE_JUNE, FROM_JUNE);
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 

@@ -56,7 +56,6 @@ interface TradeFigures {
   currency: string;
   /** Of that currency for one unit of the price's. */
   fxRate?: number;
-  formerAmounts?: number[];
 }
 
 /** A trade, or one that was taken back. */
@@ -70,9 +69,9 @@ export function tradeOutcome(
   const named = securityFields(security);
   if (figures.isTakenBack) {
     const paid = { amountEur: moved, reason: "cancel", ...notedCurrency(currency) } as const;
-    // Earlier versions took it for a trade of its own.
-    const formerAmounts = [moved];
-    return { key, entry: { type: "CORRECTION", date, ...named, quantity, ...paid, formerAmounts } };
+    // The first importer took it for another trade, whose id stays.
+    const idKind = quantity > 0 ? "BUY" : "SELL";
+    return { key, idKind, entry: { type: "CORRECTION", date, ...named, quantity, ...paid } };
   }
   return {
     key,
@@ -88,7 +87,6 @@ export function tradeOutcome(
       amountIs: "withCosts",
       costs: [costs],
       amountsIn: currency,
-      ...(figures.formerAmounts && { formerAmounts: figures.formerAmounts }),
     }),
   };
 }

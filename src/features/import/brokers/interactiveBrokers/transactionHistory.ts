@@ -106,8 +106,6 @@ function readRow(
     costs: numberIn(record, "Commission") ?? 0,
     currency: accountCurrency,
     fxRate,
-    // An activity statement has told it in the security's currency.
-    ...(isForeign && { formerAmounts: [amount / fxRate] }),
   });
 }
 

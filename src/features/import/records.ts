@@ -46,7 +46,10 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /** Of a missed operation: the user is asked about it wherever its figure is used. */
+  /**
+   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
+   * he may have been asked before, and has said so since.
+   */
   about?: AboutRow;
 }
 

@@ -323,6 +323,7 @@ test("a word that nobody knows is asked about once, and remembered for the next 
     `05/01/2026;A;${share};10;50,00;500,00`,
     `06/01/2026;A;${share};10;54,00;540,00`,
     `08/02/2026;V;${share};5;60,00;300,00`,
+    `09/02/2026;Avis;${share};5;60,00;300,00`,
   ];
   const importAll = async () => {
     await userEvent.selectOptions(await target(), "cto");
@@ -333,12 +334,14 @@ test("a word that nobody knows is asked about once, and remembered for the next 
   };
   open(lines);
   await importAll();
-  expect(transactionStore.getState().unread.size).toBe(3);
+  expect(transactionStore.getState().unread.size).toBe(4);
   cleanup();
 
   open(lines);
   await userEvent.selectOptions(await screen.findByLabelText("« A » (2 lignes)"), "Achat");
   await userEvent.selectOptions(await screen.findByLabelText("« V » (1 ligne)"), "Vente");
+  const notice = await screen.findByLabelText("« Avis » (1 ligne)");
+  await userEvent.selectOptions(notice, "Aucune opération");
   await importAll();
   expect(derivePositionsFromJournal(currentHoldings().journal)).toMatchObject([
     { quantity: 15, prixRevientEur: 52 },

@@ -13,7 +13,7 @@ import {
 } from "../toolbox/collector";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
-import { entryOfRow, keyOf, unclear } from "./entryOfRow";
+import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
 import { judgeRow, signsOf } from "./judgeRow";
 import {
   FIGURES,
@@ -166,9 +166,7 @@ function collectOperations(
     if (status && !isExecuted(status)) {
       return unclear(row, i18n.t(`${TEXTS}.unknownStatus`, { status }));
     }
-    if (row.operation === NOTHING) {
-      return withoutOperation(i18n.t(`${TEXTS}.saidNothing`, { type: row.typeText }));
-    }
+    if (row.operation === NOTHING) return settled(row);
     const judged = judgeRow(row, signs);
     if ("unclear" in judged) return unclear(row, judged.unclear);
     const header = byRole.get("quantity") ?? "";

@@ -133,9 +133,7 @@ export function forecastImport(
     deletedCount,
     knownCount,
     journal: after,
-    arrivals: entries.some((entry) => isTrade(entry) && entry.isReceived)
-      ? pricelessArrivals(after)
-      : [],
+    arrivals: pricelessArrivals(after).filter(({ id }) => !journal.transactions.has(id)),
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     list,
   };

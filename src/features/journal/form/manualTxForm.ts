@@ -2,7 +2,7 @@ import { dayKey } from "../../../core/format/calendar";
 import { roundCents } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
-import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
+import { isAtRateOfTyping } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
 import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
 import type { ManualTxForm } from "./formFields";
@@ -66,7 +66,7 @@ export function transactionToFormState(entry: JournalEntry): ManualTxForm {
 
 /** Its euros come from price and rate: they follow the day, and what else is corrected. */
 function isReckoned(entry: JournalEntry, form: ManualTxForm): boolean {
-  if (isTrade(entry) && isAtRateOfOtherDay(entry)) return true;
+  if (isTrade(entry) && isAtRateOfTyping(entry)) return true;
   if (entry.source === "broker_import") return false;
   const reckonedEur = isDividend(entry) ? reckonedDividendEur(form) : reckonedAmountEur(form);
   return reckonedEur !== null && Math.abs(reckonedEur - (parseAmount(form.amountEur) ?? 0)) < 0.006;

@@ -39,7 +39,8 @@ function knownRows({ result }: FilePart, account: Account, facts: Facts): KnownO
   const days = own.map(dayOfEntry).sort();
   const [first = "", last = ""] = [days[0], days.at(-1)];
   // Whoever types his purchases seldom types fees and dividends.
-  const compared = rows.some(isTrade) ? rows.filter(isTrade) : rows;
+  const isTyped = own.every(({ source }) => source === "manual");
+  const compared = isTyped ? rows.filter(isTrade) : rows;
   const lacking = compared.filter(
     (row) => !known.has(row) && dayOfEntry(row) >= first && dayOfEntry(row) <= last,
   );

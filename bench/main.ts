@@ -1,6 +1,7 @@
 import { derivePositionsFromJournal } from "../src/core/journal/engine";
+import { untoldOrders } from "../src/core/journal/orderOfDay";
 import { computeRealizedGains, type GainMethod } from "../src/core/journal/realizedGains";
-import type { ToldEntry } from "../src/core/journal/records";
+import type { ToldEntry, Transaction } from "../src/core/journal/records";
 import { emptyJournal } from "../src/core/journal/storedJournal";
 import { transactionStore } from "../src/core/journal/transactionStore";
 import { readHoldings, readJournal } from "../src/core/portfolio/holdings/readJournal";
@@ -60,6 +61,9 @@ const TASKS: Record<string, Task> = {
   "all holdings": ({ journal }) => derivePositionsFromJournal(journal.values()),
   "gains of one year, average cost": gainsBy("cmp"),
   "gains of one year, first in first out": gainsBy("fifo"),
+  "orders within a day that nobody told": ({ journal }) => [
+    untoldOrders([...journal.values()] as Transaction[], Number(LAST_YEAR)),
+  ],
   "effective positions, valued": ({ positions, journal, accounts, quotes, fxRates }) =>
     deriveEffectivePositions(heldNow({ journal, accounts, positions })).map((position) =>
       valuePosition(position, quotes[position.ticker], fxRates),

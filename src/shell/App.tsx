@@ -21,7 +21,7 @@ import { PagesOfHoldings } from "./layout/PagesOfHoldings";
 import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
-import { convertOlderJournals } from "./startup/olderJournals";
+import { storeWithoutRuledFigures } from "./startup/ruledFigures";
 import { applyThemeToDom, watchSystemTheme } from "./theme";
 
 const TransactionsPage = lazyPage(() =>
@@ -132,7 +132,7 @@ function RootRedirect() {
   return <Navigate to="/synthese" replace />;
 }
 
-/** Links that earlier versions gave out. */
+/** Bookmarks may still name them. */
 const FORMER_PATHS: [path: string, target: string][] = [
   ["/analyse-ia", "/decisions"],
   ["/secteurs", "/decisions"],
@@ -148,7 +148,7 @@ function useStoreStart() {
     const stores = [portfolioStore, transactionStore];
     Promise.allSettled(stores.map((store) => store.getState().init())).then(() => {
       if (!isMounted) return;
-      stopConverting = convertOlderJournals();
+      stopConverting = storeWithoutRuledFigures();
       void portfolioStore.getState().bootExitDemoIfPersisted();
       // The first figures don't need them.
       afterPaint(() => {

@@ -409,5 +409,6 @@ describe.each(Object.entries(ACTIONS))("shares become others, told %s", (_name, 
 });
 
 describe("shares go from one account to another", () => {
-  test.each(SEEDS)("seed %i", tellOfTwoAccounts);
+  // 70019: a price that was entered beside the cost that the other account knew left shares without any.
+  test.each([...SEEDS, 70_019])("seed %i", tellOfTwoAccounts);
 });

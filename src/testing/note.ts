@@ -10,7 +10,6 @@ import { type StoredTexts, wholeText } from "../core/storage/storedTexts";
 interface Noted {
   head: NoteHead;
   texts: ReadonlyMap<StorageKey, string | null>;
-  earlierChange?: unknown;
 }
 
 const EMPTY: Noted = { head: { writes: 0, last: {} }, texts: new Map() };
@@ -29,7 +28,6 @@ export const note = {
     noted = { head, texts: new Map([...noted.texts, ...whole]) };
     return true;
   },
-  readEarlierChange: async () => noted.earlierChange,
 };
 
 export function clearNote(): void {
@@ -42,9 +40,4 @@ export function rememberNote(): () => void {
   return () => {
     noted = remembered;
   };
-}
-
-/** As the version before this one did. */
-export function noteEarlierChange(earlierChange: unknown): void {
-  noted = { ...noted, earlierChange };
 }

@@ -22,7 +22,7 @@ export interface AddedContribution {
   date: string;
   montantEur: number;
   /** The line of the portfolio that it has paid for. */
-  ligne?: string;
+  ligne: string;
   /** What the contributions held of that line's cost already: it isn't a part of the amount. */
   alreadyPaidEur?: number;
 }

@@ -59,6 +59,14 @@ export function securityOf(entry: SecurityEntry): SecurityName {
   return { ticker, isin, name, devise, isListed };
 }
 
+/** The other way round: what an entry says of a security that is called so. */
+export const namedAs = ({ ticker, isin, name, isListed }: SecurityName) => ({
+  ticker,
+  ...(isin && { isin }),
+  ...(name && { instrumentName: name }),
+  ...(isListed && { isListed }),
+});
+
 /** What an entry calls its security, word for word: two that differ may be one security all the same. */
 export const wordsFor = (entry: SecurityEntry) =>
   [entry.accountId, ...Object.values(securityOf(entry))].join("\n");

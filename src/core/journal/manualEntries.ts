@@ -1,5 +1,6 @@
 import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
+import { namedAs } from "./families";
 import type { CashEntry, JournalEntry, TradeEntry, TransactionType } from "./records";
 
 export type MakeId = (type: TransactionType) => string;
@@ -70,16 +71,12 @@ export function buildBuy(
   purchase: BuyWithDepositInput,
   makeId: MakeId = manualTransactionId,
 ): TradeEntry {
-  const { ticker, isin, instrumentName, isListed } = purchase;
   const { quantity, priceLocal, deviseInstrument, fxRate } = purchase;
   return {
     id: makeId("BUY"),
     ...baseOf(purchase),
     type: "BUY",
-    ticker,
-    ...(isin && { isin }),
-    ...(instrumentName && { instrumentName }),
-    ...(isListed && { isListed }),
+    ...namedAs({ ...purchase, name: purchase.instrumentName }),
     quantity,
     priceLocal,
     deviseInstrument,

@@ -1,10 +1,17 @@
 import { groupBy } from "../format/groupBy";
 import { sum } from "../format/numbers";
-import { isTrade } from "./families";
+import { AverageBook, bookEntry } from "./costBooks";
+import { isTrade, type SecurityEntry } from "./families";
 import { dateOfManualEntry } from "./manualEntries";
-import { groupBySecurity, isWithoutTime } from "./order";
+import {
+  compareEntries,
+  entriesToPlay,
+  groupBySecurity,
+  isWithoutTime,
+  type SecurityGroup,
+  SHARE_TOLERANCE,
+} from "./order";
 import { dayOfEntry } from "./reading/told";
-import { computeRealizedGains, type GainMethod } from "./realizedGains";
 import type { TradeEntry, Transaction } from "./records";
 
 /*
@@ -14,16 +21,15 @@ import type { TradeEntry, Transaction } from "./records";
 
 export type FirstOfDay = "BUY" | "SELL";
 
-/** The trades of one day in one security, of which nothing tells the order. */
+/** Trades of one account, of which nothing tells the order within their day. */
 export interface UntoldOrder {
   accountId: string;
-  ticker: string;
-  day: string;
+  /** Of each of those days, oldest first for each security. */
   trades: readonly TradeEntry[];
-  /** What the user has said of it. */
-  first: FirstOfDay | undefined;
-  /** What the year's sales of the security have gained, either way. */
-  gainsEur: Readonly<Record<FirstOfDay, number>>;
+  /** How often a security was sold and bought on one day. */
+  times: number;
+  /** What the year's sales of these securities have gained, either way; nothing once the user has said it. */
+  gainsEur?: Readonly<Record<FirstOfDay, number>>;
 }
 
 const instantOf = ({ executionDate, date }: TradeEntry) => executionDate || date;
@@ -32,7 +38,8 @@ const instantOf = ({ executionDate, date }: TradeEntry) => executionDate || date
 const ANSWERED = { first: "T00:00:00.001Z", second: "T23:59:59.999Z" };
 
 const isAnswered = (trade: TradeEntry) =>
-  Object.values(ANSWERED).some((time) => trade.executionDate?.endsWith(time));
+  trade.executionDate !== undefined &&
+  (trade.executionDate.endsWith(ANSWERED.first) || trade.executionDate.endsWith(ANSWERED.second));
 
 const isUntimed = (trade: TradeEntry) =>
   isAnswered(trade) ||
@@ -51,54 +58,86 @@ export function placedInDay(trade: TradeEntry, first: FirstOfDay | undefined): T
   return told.date.startsWith(day) ? told : { ...told, executionDate: `${day}T00:00:00.000Z` };
 }
 
-function firstToldOf(trades: readonly TradeEntry[]): FirstOfDay | undefined {
-  const untimed = trades.filter(isUntimed);
-  const [one] = untimed;
-  if (!one || !untimed.every(isAnswered)) return undefined;
-  const isFirst = one.executionDate?.endsWith(ANSWERED.first);
-  return isFirst === (one.type === "SELL") ? "SELL" : "BUY";
+/** The trades of a day that may have come in another order than the one in which they are played. */
+const isOfUntoldOrder = (entry: SecurityEntry): entry is TradeEntry =>
+  isTrade(entry) && !entry.opening && !entry.toldBy;
+
+const inOrder = (ofDay: readonly SecurityEntry[], first: FirstOfDay) =>
+  ofDay
+    .map((entry) => (isOfUntoldOrder(entry) ? placedInDay(entry, first) : entry))
+    .sort(compareEntries);
+
+/** Who could only sell what he had just bought leaves no doubt. */
+function couldSellFirst(soldFirst: readonly SecurityEntry[], heldBefore: number): boolean {
+  const [first] = soldFirst;
+  const book = new AverageBook();
+  if (first && heldBefore > 0) book.add(first, heldBefore, 0);
+  return soldFirst.every((entry) => {
+    const { quantity } = bookEntry(book, entry);
+    return entry.type !== "SELL" || entry.quantity - quantity <= SHARE_TOLERANCE;
+  });
 }
 
-interface GainsOfYear {
-  year: number;
-  method: GainMethod;
+/** Plays a security once, with a book for each answer. */
+function playBothWays({ accountId, entries }: SecurityGroup, year: number) {
+  const books = { BUY: new AverageBook(), SELL: new AverageBook() };
+  const gainsEur = { BUY: 0, SELL: 0 };
+  const asked: TradeEntry[][] = [];
+  const answered: TradeEntry[][] = [];
+  for (const [day, ofDay] of groupBy(entriesToPlay(entries), dayOfEntry)) {
+    const trades = ofDay.filter(isOfUntoldOrder);
+    const untimed = trades.filter(isUntimed);
+    const hasBoth = new Set(trades.map(({ type }) => type)).size === 2;
+    const isOpen = hasBoth && untimed.length > 0 && day <= `${year}-12-31`;
+    const isAsked = isOpen && !untimed.every(isAnswered);
+    const soldFirst = isAsked ? inOrder(ofDay, "SELL") : ofDay;
+    const isUntold = isAsked && couldSellFirst(soldFirst, books.BUY.quantity());
+    const played = isUntold
+      ? { BUY: inOrder(ofDay, "BUY"), SELL: soldFirst }
+      : { BUY: ofDay, SELL: ofDay };
+    if (isUntold) asked.push(trades);
+    else if (isOpen && !isAsked) answered.push(trades);
+    for (const first of ["BUY", "SELL"] as const) {
+      for (const entry of played[first]) {
+        const { costEur } = bookEntry(books[first], entry);
+        if (isSaleOf(year)(entry)) gainsEur[first] += entry.amountEur - costEur;
+      }
+    }
+  }
+  return { accountId, asked, answered, gainsEur, movedEur: Math.abs(gainsEur.BUY - gainsEur.SELL) };
 }
+
+const isSaleOf =
+  (year: number) =>
+  (entry: SecurityEntry): entry is TradeEntry =>
+    entry.type === "SELL" && entry.date.startsWith(`${year}-`);
 
 /** Less than this is no difference for a box that is rounded to the euro. */
 const SMALLEST_EUR = 0.5;
 
-/** Those on which the year's gain hangs. Who could only sell what he had just bought leaves no doubt. */
-export function untoldOrders(
-  entries: readonly Transaction[],
-  { year, method }: GainsOfYear,
-): UntoldOrder[] {
-  const lastDay = `${year}-12-31`;
-  const period = {
-    method,
-    fromDate: `${year}-01-01T00:00:00.000Z`,
-    toDate: `${lastDay}T23:59:59.999Z`,
-  };
-  return groupBySecurity(entries).flatMap(({ accountId, ticker, entries: ofSecurity }) => {
-    const trades = ofSecurity.filter(isTrade).filter(({ opening, toldBy }) => !opening && !toldBy);
-    if (!trades.some(({ type, date }) => type === "SELL" && date.startsWith(`${year}-`))) return [];
-    const days = groupBy(trades, dayOfEntry);
-    return [...days].flatMap(([day, ofDay]) => {
-      const hasBoth = new Set(ofDay.map(({ type }) => type)).size === 2;
-      if (day > lastDay || !hasBoth || !ofDay.some(isUntimed)) return [];
-      const salesIf = (first: FirstOfDay) => {
-        const played = ofSecurity.map((entry) =>
-          ofDay.includes(entry as TradeEntry) ? placedInDay(entry as TradeEntry, first) : entry,
-        );
-        return computeRealizedGains(played, period);
-      };
-      const gainOf = (sales: ReturnType<typeof salesIf>) =>
-        sum(sales.map(({ gainEur }) => gainEur));
-      const soldFirst = salesIf("SELL");
-      const gainsEur = { BUY: gainOf(salesIf("BUY")), SELL: gainOf(soldFirst) };
-      const isPossible = !soldFirst.some(({ oversoldQty }) => oversoldQty);
-      const matters = Math.abs(gainsEur.BUY - gainsEur.SELL) >= SMALLEST_EUR;
-      if (!isPossible || !matters) return [];
-      return { accountId, ticker, day, trades: ofDay, first: firstToldOf(ofDay), gainsEur };
+/**
+ * Those on which the year's gain at the average cost hangs, together for each account. Where the oldest
+ * shares leave first, they do so in either order.
+ */
+export function untoldOrders(entries: readonly Transaction[], year: number): UntoldOrder[] {
+  const sold = groupBySecurity(entries).filter((group) => group.entries.some(isSaleOf(year)));
+  const played = sold.map((group) => playBothWays(group, year));
+  return [...groupBy(played, ({ accountId }) => accountId)].flatMap(([accountId, securities]) => {
+    const orderOf = (days: readonly TradeEntry[][]) => ({
+      accountId,
+      trades: days.flat(),
+      times: days.length,
     });
+    const moved = securities.filter(({ movedEur }) => movedEur >= 0.005);
+    const gainIf = (first: FirstOfDay) => sum(moved.map(({ gainsEur }) => gainsEur[first]));
+    const open = {
+      ...orderOf(moved.flatMap(({ asked }) => asked)),
+      gainsEur: { BUY: gainIf("BUY"), SELL: gainIf("SELL") },
+    };
+    const said = orderOf(securities.flatMap(({ answered }) => answered));
+    return [
+      ...(sum(moved.map(({ movedEur }) => movedEur)) >= SMALLEST_EUR ? [open] : []),
+      ...(said.times > 0 ? [said] : []),
+    ];
   });
 }

@@ -11,11 +11,12 @@ import {
 } from "./families";
 import { sortTransactions } from "./order";
 import type { UntoldOrder } from "./orderOfDay";
+import { dayOfEntry } from "./reading/told";
 import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
 import type { JournalData } from "./storedJournal";
 import type { MarketSplit, UntoldSplit } from "./untoldSplits";
 
-/** What only the user can say: no figure counts it before. */
+/** What only the user can say. */
 export interface Question {
   /** The same at each reading: what he has answered isn't asked again. */
   id: string;
@@ -29,7 +30,7 @@ export interface Question {
   reason?: string;
   /** What the market knows, and the journal doesn't. */
   split?: MarketSplit;
-  /** Trades of one day of which nobody has told the order. */
+  /** Sales and purchases of one day, of which nobody has told the order. */
   order?: UntoldOrder;
   /** The entry that leaves it open, and that can be corrected. */
   entry?: SecurityEntry;
@@ -103,18 +104,19 @@ export function questionsOf(
     .sort((a, b) => (a.day < b.day ? -1 : Number(a.day > b.day)));
 }
 
-/** Whether he sold first or bought first, where a year's gain hangs on it. */
+/** Whether he sold first or bought first, where a year's gain hangs on it: one answer for all such days. */
 export function questionOfOrder(order: UntoldOrder): Question {
-  const { accountId, ticker, day, trades, first } = order;
+  const { accountId, trades, gainsEur } = order;
   const [trade] = trades;
+  const isOfOne = trades.every(({ ticker }) => ticker === trade?.ticker);
   return {
-    id: `order:${accountId}:${ticker}:${day}`,
+    id: `order:${accountId}`,
     accountId,
-    day,
+    day: trade ? dayOfEntry(trade) : "",
     kind: "order",
-    security: trade && securityOf(trade),
+    security: trade && isOfOne ? securityOf(trade) : undefined,
     order,
-    isDismissed: first !== undefined,
+    isDismissed: gainsEur === undefined,
   };
 }
 

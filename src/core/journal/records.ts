@@ -50,6 +50,11 @@ export interface RowFields {
   amountEur?: number;
 }
 
+/*
+ * What the marks of an entry say, as `rank` or `isReceived`, who writes and who reads them stands in one
+ * table of ARCHITECTURE.md, and which are made when the journal is read and never stored.
+ */
+
 interface EntryBase {
   id: string;
   /** Booking instant, ISO 8601 in UTC. */
@@ -61,40 +66,17 @@ interface EntryBase {
   source: "manual" | "broker_import" | "demo";
   notes?: string;
   brokerReference?: string;
-  /** Edited by the user: an import never overwrites the entry. */
   userEdited?: boolean;
-  /** What the broker's file says where the user has corrected it: so its row is known again. */
   asRead?: RowFields;
   parserVersion?: string;
-  /** Of several equal rows in one file, which one it is; nothing for the first. */
   rank?: number;
-  /**
-   * The broker has told such a row of that day before, and has taken it back: so many times. It is another
-   * operation than the first.
-   */
   timesTakenBack?: number;
-  /** Other rows of its file were left out: together they don't tell all that happened. */
   isOfPartialFile?: boolean;
-  /** Its file wouldn't tell what was paid into the account: that it tells nothing of it proves nothing. */
   isWithoutPayments?: boolean;
-  /**
-   * Of two entries that one row means, the id of that row: it is what can be corrected. It is made when
-   * the journal is read, and never stored.
-   */
   toldBy?: string;
-  /**
-   * Of what the user has entered in the place of a broker's row, the importer of that one. It is made when
-   * the journal is read, and never stored.
-   */
   heldAt?: string;
-  /** Of what the user typed. It is made when the journal is read, and never stored. */
   opening?: Opening;
-  /** What the user has entered for a row that nobody could read: the id of that one. */
   answers?: string;
-  /**
-   * "YYYY-MM-DD": no part of the figures that were typed up to this day. 10 shares typed on 1 June
-   * and 2 bought later on that day are 12, also once a broker's file tells of the 2.
-   */
   onTopOf?: string;
 }
 
@@ -112,18 +94,10 @@ interface InstrumentDetails {
   isin?: string;
   instrumentName?: string;
   instrumentType?: string;
-  /** The ticker comes from the market's search: a bare "ML" is then a share of New York, not Michelin. */
   isListed?: boolean;
-  /** Nobody has told what the shares have cost: what is sold of them has no known gain. */
   isCostUnknown?: boolean;
-  /** What only the user can say of it. It is made when the journal is read, and never stored. */
   doubt?: Doubt;
-  /**
-   * What was paid for shares that came into the account without money, and less than nothing for those
-   * that left it. It is made when the journal is read, and never stored.
-   */
   paidInEur?: number;
-  /** What was said in the place of `ticker`. It is made when the journal is read, and never stored. */
   toldAs?: string;
 }
 
@@ -138,23 +112,12 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   /** Purchase: minus the whole debit, fee included. Sale: the credit after the fee. */
   amountEur: number;
   feeEur?: number;
-  /**
-   * A tax on the purchase that the broker has charged in a row of its own: part of what the shares have
-   * cost. It is made when the journal is read, and never stored.
-   */
   taxEur?: number;
-  /** They came from another broker: the account has paid nothing. `amountEur` is what they once cost. */
   isReceived?: boolean;
   tradeOrderType?: string;
   openOrClose?: string;
-  /** The user has added a position to his account: it stays without the journal, too. */
   isPosition?: boolean;
-  /**
-   * Of what shares cost or brought, the part that moved with this very entry: other rows tell the rest,
-   * as with shares that were paid for before they came.
-   */
   paidEur?: number;
-  /** All that were held were sold, whatever is told of them later. It is made when the journal is read. */
   isOfAll?: boolean;
 }
 
@@ -183,14 +146,9 @@ export interface DividendEntry extends EntryBase, InstrumentDetails {
   /** Net of the taxes below. */
   amountEur: number;
   withholdingTaxEur?: number;
-  /** What `withholdingTaxEur` is made of, where the rows may stand in several files. */
   taxRows?: readonly TaxRow[];
   socialTaxEur?: number;
   advancedIncomeTaxEur?: number;
-  /**
-   * What the file leaves open. "kind": `withholdingTaxEur` is foreign tax and French levies in one sum.
-   * "amount": only what was received is known, and perhaps something was withheld.
-   */
   untoldTax?: "kind" | "amount";
   amountPerShareLocal?: number;
   drippedQuantity?: number;
@@ -218,9 +176,7 @@ export interface MergerEntry extends EntryBase, InstrumentDetails {
    * weeks later. Without it all that were held went.
    */
   quantity?: number;
-  /** The file doesn't say whether they went or came: `quantity` is positive then. */
   isSideUntold?: boolean;
-  /** What the file says that they were worth: it tells money for a fraction of a share from more. */
   valueEur?: number;
   successorTicker?: string;
   /** Of shares that came: what the user says that they have cost, where nobody tells of their purchase. */
@@ -229,7 +185,6 @@ export interface MergerEntry extends EntryBase, InstrumentDetails {
   amountEur?: number;
   /** The same for what went and for what came. */
   brokerCorporateActionId?: string;
-  /** Of shares that came. It is made when the journal is read, and never stored. */
   carried?: CarriedCost;
 }
 
@@ -238,18 +193,10 @@ export interface SplitEntry extends EntryBase, InstrumentDetails {
   ticker: string;
   /** Every `from` shares have become `to` shares. */
   ratio?: { from: number; to: number };
-  /** "YYYY-MM-DD": the market's own day of the split that the ratio comes from. */
   splitDay?: string;
-  /** How many shares the broker has added, or taken away: 10 added to 10 that are held make two of each. */
   addedShares?: number;
-  /** New shares beside those that were held: these stay, though nobody may know how many came. */
   isBonusIssue?: boolean;
-  /**
-   * The ratio is that of the shares that a broker took and gave. Made when the journal is read, and
-   * never stored.
-   */
   isOfShares?: boolean;
-  /** Shares that it has changed, and whose purchase nobody has told. Made when the journal is read, too. */
   untoldShares?: number;
   amountEur?: number;
   brokerCorporateActionId?: string;
@@ -262,17 +209,13 @@ export interface CorrectionEntry extends EntryBase, InstrumentDetails {
   ticker?: string;
   /** Positive adds shares, negative removes them. */
   quantity?: number;
-  /** They went to another broker, who perhaps tells that they have arrived. */
   isSent?: boolean;
-  /** The company has paid back a part of what its shares had cost: no income, they cost less since. */
   isCapitalPaidBack?: boolean;
   /** Of money paid for shares that come later, what isn't their price. It is part of their cost. */
   feeEur?: number;
-  /** A tax on a purchase, of which the security's own row says nothing. */
   isPurchaseTax?: boolean;
   /** Of shares that came without money: what the user says that they have cost. */
   costEur?: number;
-  /** The same where another account tells it. It is made when the journal is read, and never stored. */
   carried?: CarriedCost;
 }
 
@@ -330,7 +273,7 @@ export interface Dismissal {
  * compiler from letting an entry of one pass for one of the other.
  */
 
-/** As a file, a screenshot or the user said it, word for word. This is what is stored. */
+/** As a file, a screenshot or the user said it. This is what is stored. */
 export type ToldEntry = JournalEntry & { readonly as?: "told" };
 
 /** What it means together with all else that was said. Figures are computed from these alone. */

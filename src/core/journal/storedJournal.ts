@@ -2,7 +2,7 @@ import { hasFields, readRecords } from "../storage/storedRecords";
 import { isRecord } from "../storage/storedValues";
 import { dedupeImportedTransactions } from "./importing/dedupeImports";
 import { isEntry, usableEntry } from "./readEntries";
-import type { Dismissal, JournalEntry, ToldEntry, UnreadRow } from "./records";
+import type { Dismissal, ToldEntry, UnreadRow } from "./records";
 
 export interface ToldJournal {
   /** As they were said, by id, in the order in which they came. */
@@ -22,14 +22,9 @@ export interface Unsettled {
 export interface JournalData extends ToldJournal, Unsettled {
   /** Stored entries that this version can't read. */
   unreadable: readonly unknown[];
-  olderForm: OlderForm;
+  /** Stored when typed figures had no day: see `ruledByJournal` of the portfolio. */
+  rulesTyped: boolean;
 }
-
-/**
- * What is left of the form of earlier versions: see `olderJournal` of the portfolio. They took what was
- * typed by hand over into the journal; one in another window may still do so.
- */
-export type OlderForm = "none" | "openings" | "all";
 
 export const emptyJournal = (): JournalData => ({
   transactions: new Map(),
@@ -37,7 +32,7 @@ export const emptyJournal = (): JournalData => ({
   unread: new Map(),
   dismissed: new Map(),
   unreadable: [],
-  olderForm: "none",
+  rulesTyped: false,
 });
 
 export function byId<Item extends { id: string } = ToldEntry>(
@@ -53,11 +48,10 @@ export function byId<Item extends { id: string } = ToldEntry>(
  * of their own: versions that don't know them keep them, and count nothing.
  */
 
+/** Of a journal whose typed figures have a day. */
 const FORM = { id: "form", type: "FORM", version: 2 };
 /** Before the type of a row that was deleted. */
 const DELETED = "deleted:";
-/** Earlier versions kept the whole row within a record of this type. */
-const DELETED_WHOLE = "DELETED";
 
 const isUnreadRow = hasFields<UnreadRow>({
   type: ["UNREAD"],
@@ -68,14 +62,6 @@ const isUnreadRow = hasFields<UnreadRow>({
 });
 const isDismissal = hasFields<Dismissal>({ type: ["DISMISSED"], id: "text", accountId: "text" });
 
-/** An entry that an earlier version made of what was typed by hand. */
-export const isOlderOpening = ({ id }: JournalEntry) => id.includes(":hand-kept-");
-
-function olderFormOf(entries: readonly ToldEntry[], isFormTold: boolean): OlderForm {
-  if (entries.length > 0 && !isFormTold) return "all";
-  return entries.some(isOlderOpening) ? "openings" : "none";
-}
-
 /** Shorter than the row was, or a browser without any room left would refuse to delete it. */
 const deletedRecord = ({ source: _, type, ...row }: ToldEntry) => ({
   ...row,
@@ -84,8 +70,7 @@ const deletedRecord = ({ source: _, type, ...row }: ToldEntry) => ({
 
 function rowOfDeleted(record: unknown): unknown {
   if (!isRecord(record)) return undefined;
-  const { type, entry } = record;
-  if (type === DELETED_WHOLE) return entry;
+  const { type } = record;
   return typeof type === "string" && type.startsWith(DELETED)
     ? { ...record, type: type.slice(DELETED.length), source: "broker_import" }
     : undefined;
@@ -116,7 +101,7 @@ export function readStoredJournal(stored: unknown) {
     unread: byId(unread),
     dismissed: byId(dismissed),
     unreadable,
-    olderForm: olderFormOf(kept, isFormTold),
+    rulesTyped: kept.length > 0 && !isFormTold,
   };
   return { data, rewrite: removedIds.length > 0 };
 }
@@ -131,14 +116,13 @@ function recordOfDeleted(entry: ToldEntry): object {
 }
 
 export function storedJournal(data: JournalData): unknown[] {
-  const { transactions, deleted, unread, dismissed, unreadable, olderForm } = data;
-  const isFormTold = transactions.size > 0 && olderForm !== "all";
+  const { transactions, deleted, unread, dismissed, unreadable, rulesTyped } = data;
   return [
     ...transactions.values(),
     ...Array.from(deleted.values(), recordOfDeleted),
     ...unread.values(),
     ...dismissed.values(),
     ...unreadable,
-    ...(isFormTold ? [FORM] : []),
+    ...(transactions.size > 0 && !rulesTyped ? [FORM] : []),
   ];
 }

@@ -119,8 +119,4 @@ test("a broker's row can be deleted where nothing more can be saved, and stays a
   await bulkAddFromImport([row("a")]);
   expect(ids()).toEqual(["b"]);
   expect([...transactionStore.getState().deleted.values()]).toEqual([row("a")]);
-
-  const whole = { id: `deleted:${row("a").id}`, type: "DELETED", entry: row("a") };
-  await replaceAll([whole, row("b")]); // as earlier versions kept it
-  expect([...transactionStore.getState().deleted.values()]).toEqual([row("a")]);
 });

@@ -52,7 +52,7 @@ export const currentEntries = () =>
 const useTold = () =>
   useStore(
     transactionStore,
-    useShallow(({ transactions, deleted, olderForm }) => ({ transactions, deleted, olderForm })),
+    useShallow(({ transactions, deleted, rulesTyped }) => ({ transactions, deleted, rulesTyped })),
   );
 
 export const useJournal = (): Journal => readJournal(useTold(), useTyped());

@@ -9,6 +9,7 @@ import { toDataServiceTicker } from "../market/symbols";
 import { FX_SNAPSHOT } from "../reference/currencies";
 import type { StorageKey } from "../storage/keys";
 import { storage } from "../storage/storage";
+import { withoutJournalOf } from "./entering/purgedJournal";
 import { withSaid } from "./lines/saidOfLine";
 import { createPortfolioStore, portfolioStore } from "./portfolioStore";
 import type { Position } from "./records";
@@ -124,7 +125,7 @@ describe("start-up", () => {
     expect(local.onWrite).not.toHaveBeenCalled();
   });
 
-  test("a cost that an earlier version kept as a quote is none", async () => {
+  test("a cost that is stored as a quote is none", async () => {
     const made = { ...quote("AAPL", 100), timestamp: FX_SNAPSHOT.timestamp };
     const quotes = { AAPL: made, MSFT: quote("MSFT", 105) };
     local.putDocument("history", { quotes, fxRates: null, lastUpdate: minutesAgo(1) });
@@ -505,6 +506,15 @@ describe("lines", () => {
     local.onWrite = vi.fn();
     expect(await store.getState().clearAllPositionsForAccount("b")).toBe(0);
     expect(local.onWrite).not.toHaveBeenCalled();
+  });
+
+  test("purging a journal leaves a position that was added there, with all that names it", async () => {
+    const named = { isin: "US5949181045", isListed: true };
+    await transactionStore.getState().bulkAdd([{ ...buy("MSFT"), ...named, isPosition: true }]);
+    const store = await openStore();
+    const purged = new Set(["cto-default"]);
+    const left = withoutJournalOf(purged, store.getState(), transactionStore.getState());
+    expect(left.positions).toMatchObject([{ ticker: "MSFT", ...named }]);
   });
 
   test("a snapshot joins the lines that were added while its symbols were searched", async () => {

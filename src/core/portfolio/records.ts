@@ -70,7 +70,7 @@ export interface Position {
   createdAt?: string;
   /**
    * What quantity, cost, value and their days come from, in the order in which it was said: see
-   * `saidOfLine`. Where they don't fit it, a window of an earlier version has changed them, and they hold.
+   * `saidOfLine`. Where they don't fit it, they hold.
    */
   said?: readonly SaidOfLine[];
   /**
@@ -78,7 +78,7 @@ export interface Position {
    * no shares only lends its words to what the journal holds.
    */
   asOf?: string;
-  /** The payments among it, for the journal and for earlier versions. */
+  /** The payments among it, for the journal and for codes. */
   versements?: readonly LinePayment[];
   openingCost?: OpeningCost;
   /** EUR value of one unit of `devise` when the shares were bought, or typed if that day isn't known. */

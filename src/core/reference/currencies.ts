@@ -90,7 +90,7 @@ export const FX_SNAPSHOT: Readonly<FxRates> = {
 
 export function isBuiltInRate(currency: string, fxRates: FxRates | null | undefined): boolean {
   if (currency === "EUR" || !fxRates || fxRates[currency] === undefined) return false;
-  // Earlier versions kept them among the market's without a word.
+  // Stored rates without that field hold them among the market's.
   if (fxRates.builtIn === undefined) return fxRates[currency] === FX_SNAPSHOT[currency];
   return fxRates.builtIn.split(" ").includes(currency);
 }

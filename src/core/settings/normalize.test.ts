@@ -61,7 +61,7 @@ describe("at start", () => {
     vi.unstubAllGlobals();
   });
 
-  test("widgets that earlier versions collapsed open once, and only once", () => {
+  test("widgets that were collapsed by default open once, and only once", () => {
     const first = settingsAtStart({ marchesCollapsed: ["fx", "risk", "cbcalendar"] });
     expect(first.rewrite).toBe(true);
     expect(first.settings.marchesCollapsed).toEqual(["fx"]);

@@ -90,7 +90,7 @@ export interface ExpertSettings {
   fiscalSettings: {
     prelevementsSociauxPct: number;
     irPfuPct: number;
-    /** Typed by the user, and no default of an earlier version. */
+    /** Typed by the user: 18.6 % is also the default that older records hold. */
     isLevyTyped?: boolean;
   };
 }
@@ -109,6 +109,6 @@ type PartialGroups<T> = {
 };
 
 export type StoredExpertSettings = PartialGroups<ExpertSettings> & {
-  /** The name of `globalWeightsMature` in earlier versions. */
+  /** `globalWeightsMature` in older records. */
   globalWeightsStandard?: Partial<GlobalWeights>;
 };

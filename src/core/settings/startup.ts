@@ -3,7 +3,7 @@ import { isRecord } from "../storage/storedValues";
 import { normalizeSettings } from "./normalize";
 import type { Settings } from "./records";
 
-/** Market widgets that earlier versions collapsed by themselves. */
+/** Market widgets that records without the mark hold as collapsed, though the user never did it. */
 const FORMERLY_COLLAPSED = ["risk", "cbcalendar"];
 
 /** The settings of this start, from the stored record; `rewrite` asks to write them back at once. */

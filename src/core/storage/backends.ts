@@ -65,7 +65,7 @@ const relayBackend: Backend = {
           : relay.postJson(`/storage/${key}`, jsonOf(text)),
       );
     }
-    // A copy left by an earlier version must not come back.
+    // A copy that was left in local storage must not come back.
     for (const [key, text] of texts) if (text === null) removeLocally(key);
   },
 };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { installLocalStorage } from "../../testing/browserStorage";
-import { clearNote, note, noteEarlierChange, rememberNote } from "../../testing/note";
+import { clearNote, note, rememberNote } from "../../testing/note";
 import type { StorageKey } from "./keys";
 import { type NewDocuments, storage } from "./storage";
 
@@ -167,10 +167,9 @@ test("a browser that refuses the note saves as well as local storage does", asyn
   await vi.runAllTimersAsync();
   onDisk();
   const refusal = async () => undefined;
-  const refused = (["readHead", "readText", "write", "readEarlierChange"] as const).map((name) =>
+  const refused = (["readHead", "readText", "write"] as const).map((name) =>
     vi.spyOn(note, name).mockImplementation(refusal),
   );
-  local.setItem("kvn:saves", '{"count":1,"last":{"transactions":1},"begun":"change-1"}');
   expect(await stored()).toEqual([["old"], null]);
   await save({ transactions: ["old", "new"] });
   expect(await stored()).toEqual([["old", "new"], null]);
@@ -278,60 +277,14 @@ describe("several windows", () => {
   });
 });
 
-describe("a window of the version before", () => {
-  /** What it leaves in local storage when it saves the journal. */
-  const saveOf = (count: number) => JSON.stringify({ count, last: { transactions: count } });
-
-  test("is not behind the note that it doesn't write", async () => {
-    await save({ transactions: ["ours"] });
-    const { count } = JSON.parse(local.getItem("kvn:saves") ?? "");
-    local.putDocument("transactions", ["ours", "theirs"]);
-    local.setItem("kvn:saves", saveOf(count + 1));
-    expect((await stored())[0]).toEqual(["ours", "theirs"]);
-    await save({ portfolio: {} });
-    local.clear(); // as after the browser's death: the note has it as well by now
-    expect((await stored())[0]).toEqual(["ours", "theirs"]);
-  });
-
-  test("has left an entry beside its journal, once", async () => {
-    local.putDocument("transactions", ["old"]);
-    local.setItem("kvn:saves", saveOf(7));
-    const edit = { length: 7, start: 6, removed: 0, inserted: ',"new"' };
-    local.setItem("kvn:edits", JSON.stringify({ transactions: edit }));
-    local.room = local.used;
-    const onDisk = local.remember();
-    expect((await stored())[0]).toEqual(["old", "new"]);
-    await save({ transactions: ["new"] });
-    onDisk();
-    expect((await stored())[0]).toEqual(["new"]);
-  });
-
-  test("is still open: its entry is there when this one adds its own", async () => {
-    const ours = await openWindow();
-    await ours.add("ours");
-    await vi.runAllTimersAsync();
-    const { count } = JSON.parse(local.getItem("kvn:saves") ?? "");
-    const edit = { length: 8, start: 7, removed: 0, inserted: ',"theirs"' };
-    local.setItem("kvn:edits", JSON.stringify({ transactions: edit }));
-    local.setItem("kvn:saves", saveOf(count + 1));
-    await ours.add("later");
-    expect((await stored())[0]).toEqual(["ours", "theirs", "later"]);
-  });
-
-  test("has died in the middle of a change of several documents", async () => {
-    const change = (lines: number) =>
-      new Map([
-        ["transactions", `[${lines}]`],
-        ["portfolio", `{"lines":${lines}}`],
-      ]);
-    noteEarlierChange({ id: "change-1", texts: change(2) });
-    local.setItem("kvn:saves", '{"count":7,"last":{},"begun":"change-1"}');
-    local.putDocument("transactions", [2]);
-    local.putDocument("portfolio", { lines: 1 });
-    const begun = local.remember();
-    expect(await stored()).toEqual([[2], { lines: 2 }]);
-    await save({ portfolio: { lines: 3 } });
-    begun();
-    expect(await stored()).toEqual([[2], { lines: 3 }]);
-  });
+test("a window that can't write the note isn't behind it", async () => {
+  await save({ transactions: ["ours"] });
+  const { count } = JSON.parse(local.getItem("kvn:saves") ?? "");
+  const next = count + 1;
+  local.putDocument("transactions", ["ours", "theirs"]);
+  local.setItem("kvn:saves", JSON.stringify({ count: next, last: { transactions: next } }));
+  expect((await stored())[0]).toEqual(["ours", "theirs"]);
+  await save({ portfolio: {} });
+  local.clear(); // as after the browser's death: the note has it as well by now
+  expect((await stored())[0]).toEqual(["ours", "theirs"]);
 });

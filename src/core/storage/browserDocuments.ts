@@ -1,5 +1,4 @@
 import { messageOf } from "../format/messageOf";
-import { forgetEarlierSaves, hasEarlierSaves, readEarlierSaves } from "./earlierSaves";
 import type { StorageKey } from "./keys";
 import { type NoteHead, note } from "./note";
 import {
@@ -19,8 +18,8 @@ import { type StoredText, type StoredTexts, wholeText } from "./storedTexts";
  * tell the number of each document's last save, and one rule covers all accidents: a document in
  * local storage that is behind its note is read from the note, and brought up to date.
  *
- * A window that knows nothing of the note, or a browser without it, writes local storage alone.
- * Its saves are numbered as well: then the note is behind, and follows.
+ * A window that the browser refuses the note writes local storage alone. Its saves are numbered as
+ * well: then the note is behind, and follows.
  */
 
 const LOCK = "kvn:documents";
@@ -81,7 +80,6 @@ export async function settle(): Promise<void> {
     if (found && findNews(found).length > 0) await tryToFollow();
   });
   await start;
-  if (hasEarlierSaves()) await tryToFollow();
 }
 
 /** Lets local storage have what was noted, by this window or by one that has died since. */
@@ -140,20 +138,6 @@ function findNews({ last }: NoteHead): StorageKey[] {
 
 async function bringUpToDate(): Promise<void> {
   head = await note.readHead();
-  if (hasEarlierSaves()) {
-    // Not over what this version has saved since.
-    const left = new Map(
-      [...(await readEarlierSaves())].filter(
-        ([key]) => !isNewer(head?.last ?? {}, readSaves().last, key),
-      ),
-    );
-    const numbers = numbersFor(left);
-    if (!(await writeNote(left, numbers))) {
-      putItems(left);
-      putSaves(numbers);
-    }
-    forgetEarlierSaves();
-  }
   if (!head) return;
   const { last } = readSaves();
   const newer = newerIn(last, head.last);

@@ -18,8 +18,6 @@ export interface NoteHead {
 const DATABASE = "kvn";
 const ENTRIES = "entries";
 const HEAD = "note";
-/** A change of several documents that the version before this one had noted. */
-const EARLIER_CHANGE = "change";
 
 /** What lies there in pieces, as far as this window knows, once so much was written. */
 interface KnownPieces {
@@ -173,7 +171,6 @@ export const note = {
           }
         }
         entries.put(head, HEAD);
-        entries.delete(EARLIER_CHANGE); // else a second copy of what the user has stays there
         answer.result = true;
       };
       return answer;
@@ -186,7 +183,4 @@ export const note = {
     }
     return isWritten;
   },
-
-  readEarlierChange: (): Promise<{ id: string; texts: StoredTexts } | undefined> =>
-    request("readonly", (entries) => entries.get(EARLIER_CHANGE)),
 };

@@ -6,11 +6,8 @@ interface DocumentRecord {
   form?: "list" | "record";
   /** The smallest backup that carries the document; none for what belongs to this device and moment. */
   backup: "portfolio" | "portfolio-plus-ai" | "full" | null;
-  /**
-   * Where the kept-aside copy holds it while the demonstration is in its place. `step` is its
-   * name in copies of earlier versions that were given back in part.
-   */
-  demo?: { part: string; step: string };
+  /** Where the kept-aside copy holds it while the demonstration is in its place. */
+  demoPart?: string;
   /** What the "reset" of the settings empties: with the portfolio, or only with everything. */
   reset?: "portfolio" | "everything";
 }
@@ -33,7 +30,7 @@ export const DOCUMENTS: Readonly<Record<DataKey, DocumentRecord>> = {
   custom_methodologies: {
     form: "record",
     backup: "portfolio-plus-ai",
-    demo: { part: "customMethodologies", step: "méthodologies" },
+    demoPart: "customMethodologies",
   },
   comparisons: { backup: "portfolio-plus-ai" },
   arbitrages: { backup: "portfolio-plus-ai" },
@@ -41,30 +38,30 @@ export const DOCUMENTS: Readonly<Record<DataKey, DocumentRecord>> = {
   transactions: {
     form: "list",
     backup: "portfolio",
-    demo: { part: "transactions", step: "transactions" },
+    demoPart: "transactions",
     reset: "portfolio",
   },
   projection_scenarios: {
     form: "list",
     backup: "portfolio",
-    demo: { part: "projectionScenarios", step: "scénarios de projection" },
+    demoPart: "projectionScenarios",
   },
   liabilities: {
     form: "list",
     backup: "portfolio",
-    demo: { part: "liabilities", step: "crédits" },
+    demoPart: "liabilities",
     reset: "everything",
   },
   wealth_items: {
     form: "list",
     backup: "portfolio",
-    demo: { part: "wealthItems", step: "biens hors-portefeuille" },
+    demoPart: "wealthItems",
     reset: "everything",
   },
   reconciliation: {
     form: "record",
     backup: "portfolio",
-    demo: { part: "reconciliation", step: "pointage mensuel" },
+    demoPart: "reconciliation",
     reset: "everything",
   },
 };

@@ -19,21 +19,15 @@ export function localStorageKey(key: StorageKey): string {
   return PREFIX + key;
 }
 
-/** An item of local storage that holds a record; an empty one in place of anything else. */
-export function readRecord(name: string): Record<string, unknown> {
+export function readSaves(): Saves {
   try {
-    const record: unknown = JSON.parse(localStorage.getItem(name) ?? "null");
-    if (isRecord(record)) return record;
+    const saves: unknown = JSON.parse(localStorage.getItem(SAVES_ITEM) ?? "null");
+    const isWhole = isRecord(saves) && Number.isFinite(saves.count) && isRecord(saves.last);
+    if (isWhole) return saves as unknown as Saves;
   } catch {
     // Written by hand, or no local storage at all.
   }
-  return {};
-}
-
-export function readSaves(): Saves {
-  const saves = readRecord(SAVES_ITEM);
-  const isWhole = Number.isFinite(saves.count) && isRecord(saves.last);
-  return isWhole ? (saves as unknown as Saves) : { count: 0, last: {} };
+  return { count: 0, last: {} };
 }
 
 /** Tells which saves local storage holds now, and which are still on their way. */

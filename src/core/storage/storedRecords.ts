@@ -19,7 +19,7 @@ function isOfKind(value: unknown, kind: Kind): boolean {
 
 /**
  * Tells whether a stored value can serve as a record of this type. Names the fields that no
- * screen can do without; earlier versions may not have known the others.
+ * screen can do without; older records may lack the others.
  */
 export function hasFields<Item extends object>(fields: { [Field in keyof Item]?: Kind }) {
   const kinds = fields as Record<string, Kind>;

@@ -8,8 +8,8 @@ import { APP_VERSION } from "../../platform/product";
 export type BackupScope = "portfolio" | "portfolio-plus-ai" | "full";
 
 /**
- * The stored documents of its scope, each under its storage key; null for an empty one. Files of
- * earlier versions leave the empty ones out.
+ * The stored documents of its scope, each under its storage key; null for an empty one. Some files
+ * leave the empty ones out.
  */
 export interface BackupFile extends Partial<Record<DataKey, unknown>> {
   version: 3;
@@ -20,7 +20,7 @@ export interface BackupFile extends Partial<Record<DataKey, unknown>> {
   fromDemo?: true;
 }
 
-/** Written by earlier versions and still restored. */
+/** A file of the format before, which holds the portfolio alone. */
 export interface BackupFileV2 {
   version: 2;
   positions: unknown[];

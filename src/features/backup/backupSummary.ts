@@ -99,7 +99,7 @@ function countUnusableRecords(documents: Partial<Record<DataKey, unknown>>): num
 
 const lengthOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
 
-/** A security has one analysis per provider; those of earlier versions stand alone. */
+/** A security has one analysis per provider; one from before there was a choice stands alone. */
 export function countDeepAnalyses(document: unknown): number {
   if (!isRecord(document)) return 0;
   let count = 0;
@@ -153,8 +153,8 @@ async function ownDocuments(): Promise<Partial<Record<DataKey, unknown>>> {
   const kept = (await loadKeptAside().catch(() => null)) as Record<string, unknown> | null;
   const ownDocument = (key: DataKey) => {
     if (kept && key === "portfolio") return kept;
-    const { demo } = DOCUMENTS[key];
-    return kept && demo ? kept[demo.part] : storage.load(key).catch(() => null);
+    const { demoPart } = DOCUMENTS[key];
+    return kept && demoPart ? kept[demoPart] : storage.load(key).catch(() => null);
   };
   const keys = scopeKeys("portfolio-plus-ai");
   const documents = await Promise.all(keys.map(ownDocument));

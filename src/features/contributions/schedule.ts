@@ -137,7 +137,7 @@ export function recordInstalment(
   return [...withoutInstalment(records, record), record];
 }
 
-/** Earlier versions recorded the lines of an instalment one by one, and may have stopped half-way. */
+/** Stored as "partielle": its lines were recorded one by one, and not all of them. */
 export function paidLinesOfInstalment(
   records: readonly ContributionInstalment[] = [],
   instalment: DueInstalment,

@@ -5,7 +5,7 @@ export interface DecisionsQuery {
   startsWithFavorites: boolean;
 }
 
-/** What a link to the page asks for. "favoris" and "portefeuille" were tabs of earlier versions. */
+/** What a link to the page asks for. "favoris" and "portefeuille" are tabs of older links. */
 export function readDecisionsQuery(query: URLSearchParams): DecisionsQuery {
   const tab = query.get("tab");
   return {

@@ -17,7 +17,7 @@ export function templateAnchorMonth({ anchorMonth, createdAt }: RecurringTemplat
 }
 
 /**
- * The first month that has its entries. Earlier versions didn't note it, and it may lie before the
+ * The first month that has its entries. A template may be stored without it, and it may lie before the
  * day on which the template was typed: then the first month that has one says so.
  */
 export function templateStartMonth(

@@ -102,7 +102,7 @@ const withDefaultFrequency = (template: RecurringTemplate): RecurringTemplate =>
   frequency: template.frequency ?? "monthly",
 });
 
-/** Earlier versions stored payments with fractions of a cent, which no bank books. */
+/** Templates are also stored as they were typed, with fractions of a cent, which no bank books. */
 const inCents = <Line extends { amount: number }>(line: Line): Line => ({
   ...line,
   amount: round2(line.amount),

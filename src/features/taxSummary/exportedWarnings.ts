@@ -39,9 +39,11 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
   const questions = summary.questions.filter(({ isDismissed }) => !isDismissed);
   const warnings: string[][] = [];
   if (questions.length > 0) {
-    const names = someOf(questions, named, ({ security, day, kind, reason }) => {
-      const name = security?.name || (security && nameOf(security.ticker)) || "titre non indiqué";
-      return `${name} (${formatFrDate(day)} : ${reason ?? DOUBTS[kind]})`;
+    const names = someOf(questions, named, ({ security, day, kind, reason, order }) => {
+      const unnamed = order ? "plusieurs titres" : "titre non indiqué";
+      const name = security?.name || (security && nameOf(security.ticker)) || unnamed;
+      const times = order && order.times > 1 ? `${order.times} fois` : formatFrDate(day);
+      return `${name} (${times} : ${reason ?? DOUBTS[kind]})`;
     });
     warnings.push([
       `[!] À VÉRIFIER — ${questions.length} opération(s) à préciser.`,

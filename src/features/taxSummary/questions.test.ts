@@ -145,6 +145,31 @@ describe("a share sold and bought back on one day", () => {
     expect(told.slice(1).map((entry) => placedInDay(entry, undefined))).toEqual(entries.slice(1));
   });
 
+  test("counts once for an account, with what all such days move, and is answered for all of them", () => {
+    const security = (ticker: string, untold: readonly string[]) => [
+      buy(10, 1000, { ...on("2024-01-03"), ticker }),
+      ...untold.flatMap((date) => [
+        sell(10, 500, { accountId: "cto", date, ticker }),
+        buy(10, 500, { accountId: "cto", date, ticker }),
+      ]),
+    ];
+    const entries = [...security("AI.PA", ["2024-12-16", "2025-12-15"]), ...security("OR.PA", [])];
+    const others = security("MC.PA", ["2025-12-16"]);
+    const [question, ...rest] = read([...entries, ...others]).questions;
+    expect(rest).toEqual([]);
+    // Sold first in 2024, the shares of AI.PA cost 500 since then.
+    expect(question?.order).toMatchObject({ times: 3, gainsEur: { SELL: -500, BUY: -375 } });
+    const asked = new Set(question?.order?.trades);
+    const told = [...entries, ...others].map((entry) =>
+      asked.has(entry) ? placedInDay(entry, "SELL") : entry,
+    );
+    expect(read(told).totalRealizedGainEur).toBe(-500);
+    expect(read(told).questions).toMatchObject([{ isDismissed: true }]);
+    const later = [sell(10, 400, on("2025-12-18")), buy(10, 400, on("2025-12-18"))];
+    const asksAgain = read([...told, ...later.map((entry) => ({ ...entry, ticker: "MC.PA" }))]);
+    expect(asksAgain.questions.map(({ order }) => order?.times)).toEqual([1, 3]);
+  });
+
   const day = on("2025-12-15");
   test.each([
     { name: "a file without a time", trades: [sell(10, 500, day), buy(10, 500, day)], asked: 1 },

@@ -227,7 +227,7 @@ export function taxSummary(
       ...questionsOfYear(questionsOf(declared, asked), declared, year).filter(
         ({ kind }) => kind !== "splitSize",
       ),
-      ...untoldOrders(declared, { year, method }).map(questionOfOrder),
+      ...(method === "cmp" ? untoldOrders(declared, year).map(questionOfOrder) : []),
     ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     dividendsOfMixedTax,

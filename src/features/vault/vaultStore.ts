@@ -128,7 +128,7 @@ export function createVaultStore(): StoreApi<VaultStore> {
       setUnlockedVault(vault);
       showHolders();
       storage.announceOpening();
-      // An earlier version's switch, or one without a database, may have left documents in clear.
+      // A switch that was interrupted in a browser without a database leaves documents in clear.
       await sealDocuments({ header: requireHeader(), vault }).catch((error) => {
         console.error("[unlock] des documents restent en clair :", error);
       });

@@ -81,7 +81,7 @@ test("the arrow keys step within the bounds", async () => {
 });
 
 test("only what was changed is stored, so that a new tax rate reaches the user", async () => {
-  // An earlier version stored every default with the first change.
+  // As a record that was stored whole with its first change.
   const expertSettings = {
     ...resolveExpertSettings(undefined),
     stressTestSettings: { drawdownPct: 40 },

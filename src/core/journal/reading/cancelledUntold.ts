@@ -2,8 +2,8 @@ import { isDividend } from "../families";
 import {
   type CounterEntry,
   isCounterEntry,
-  isRebooked,
   mayTakeBack,
+  rebookedAmong,
   takesBack,
 } from "./counterEntries";
 import type { RowMeanings } from "./rowMeanings";
@@ -18,17 +18,20 @@ function asNothing(entry: ToldSecurity & CounterEntry): ToldSecurity {
 }
 
 /**
- * A broker takes back what stands in a file that nobody has read, or what an earlier version has left out
- * with its cancellation: as long as the one isn't told, the other counts nothing.
+ * A broker takes back what stands in a file that nobody has read: as long as the one isn't told, the other
+ * counts nothing.
  */
 export function readCancelledUntold(securities: readonly Security[]): RowMeanings {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
   for (const { told } of securities) {
-    for (const entry of told.filter((one) => isCounterEntry(one))) {
+    const counterEntries = told.filter((one) => isCounterEntry(one));
+    if (counterEntries.length === 0) continue;
+    const isRebooked = rebookedAmong(told);
+    for (const entry of counterEntries) {
       // The user may have made it less.
       const isToldBy = (other: ToldSecurity) =>
         mayTakeBack(entry, other) || takesBack(entry, asRead(other));
-      const isTold = isRebooked(entry, told) || told.some(isToldBy);
+      const isTold = isRebooked(entry) || told.some(isToldBy);
       if (!isTold) meanings.set(entry, [asNothing(entry)]);
     }
   }

@@ -1,4 +1,6 @@
-import { daysBetween } from "../../format/calendar";
+import { addDays, daysBetween } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
+import { nearAmounts } from "../../format/nearAmounts";
 import { compareText } from "../../format/text";
 import {
   isCorrection,
@@ -21,6 +23,9 @@ import { asRead, dayOfEntry, isToldByBroker } from "./told";
 export const LONGEST_WAIT_DAYS = 60;
 /** A dividend is corrected when the company has said what part of it was income. */
 export const LONGEST_WAIT_FOR_DIVIDEND_DAYS = 400;
+
+const longestWaitOf = (counterEntry: JournalEntry) =>
+  isDividend(counterEntry) ? LONGEST_WAIT_FOR_DIVIDEND_DAYS : LONGEST_WAIT_DAYS;
 
 export type CounterEntry = SecurityEntry & (CorrectionEntry | DividendEntry);
 
@@ -76,8 +81,7 @@ export function mayTakeBack(counterEntry: CounterEntry, entry: SecurityEntry): b
 /** For two entries of one security, each as the broker has told it. */
 export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): boolean {
   if (!isSecurityEntry(entry)) return false;
-  const isOfDividend = isDividend(counterEntry);
-  if (isOfDividend) {
+  if (isDividend(counterEntry)) {
     if (!isDividend(entry) || !isOfSameDividend(counterEntry, entry)) return false;
   } else {
     const { amountEur = 0 } = entry;
@@ -89,21 +93,49 @@ export function takesBack(counterEntry: CounterEntry, entry: JournalEntry): bool
     if (!mayTakeBack(counterEntry, entry) || !isSameMoney) return false;
   }
   const waited = daysBetween(dayOfEntry(entry), dayOfEntry(counterEntry));
-  return (
-    waited >= 0 && waited <= (isOfDividend ? LONGEST_WAIT_FOR_DIVIDEND_DAYS : LONGEST_WAIT_DAYS)
-  );
+  return waited >= 0 && waited <= longestWaitOf(counterEntry);
 }
 
-/** A cancellation and its rebooking, which share the broker's reference, are a pair already. */
-export const isRebooked = (counterEntry: CounterEntry, entries: readonly JournalEntry[]) =>
-  isCorrection(counterEntry) &&
-  counterEntry.brokerReference !== undefined &&
-  entries.some(
-    (other) =>
-      other !== counterEntry &&
-      isCorrection(other) &&
-      other.brokerReference === counterEntry.brokerReference,
+/** Tells whether a cancellation has the broker's reference of its rebooking: these are a pair already. */
+export function rebookedAmong(entries: readonly JournalEntry[]) {
+  const byReference = groupBy(entries.filter(isCorrection), (entry) => entry.brokerReference);
+  return (counterEntry: CounterEntry) => {
+    const { brokerReference } = counterEntry;
+    const ofOne = isCorrection(counterEntry) && brokerReference && byReference.get(brokerReference);
+    return Boolean(ofOne && ofOne.length > 1);
+  };
+}
+
+/** Those by which `takesBack` may know an entry: in EUR they are mostly one. */
+const amountsOf = (entry: SecurityEntry) => [
+  ...new Set(
+    isDividend(entry)
+      ? [amountOfRow(entry), entry.amountLocal]
+      : [entry.amountEur ?? 0, localOf(entry)],
+  ),
+];
+
+/** The rows that a counter-entry may mean, by their amounts and days. */
+function rowsLike<Row extends ToldEntry>(entries: readonly Row[]) {
+  const amounts = entries.flatMap((row) =>
+    [...new Set([row, asRead(row)])]
+      .filter(isSecurityEntry)
+      .flatMap((form) => amountsOf(form).map((eur) => ({ row, eur, day: dayOfEntry(form) }))),
   );
+  const ofMonths = Array.from(
+    groupBy(amounts, ({ day }) => day.slice(0, 7)),
+    ([month, ofMonth]) => ({ month, near: nearAmounts(ofMonth, ({ eur }) => eur, 0.02) }),
+  );
+  return (counterEntry: CounterEntry): Row[] => {
+    const lastDay = dayOfEntry(counterEntry);
+    const firstDay = addDays(lastDay, -longestWaitOf(counterEntry));
+    const wanted = amountsOf(counterEntry);
+    const found = ofMonths
+      .filter(({ month }) => month >= firstDay.slice(0, 7) && month <= lastDay.slice(0, 7))
+      .flatMap(({ near }) => wanted.flatMap((eur) => near(-eur)));
+    return [...new Set(found.map(({ row }) => row))];
+  };
+}
 
 /**
  * The row that each one takes back: of several equal ones that which the user has touched, else the last. What
@@ -113,45 +145,60 @@ export function findTakenBack<Row extends ToldEntry>(
   entries: readonly Row[],
   touched: ReadonlySet<Row> = new Set(),
 ): Map<CounterEntry & Row, Row> {
+  const isRebooked = rebookedAmong(entries);
   const counterEntries = entries
     .filter(
       (entry): entry is CounterEntry & Row => isCounterEntry(entry) || isCancelledByHand(entry),
     )
-    .filter((entry) => !isRebooked(entry, entries))
+    .filter((entry) => !isRebooked(entry))
     .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
+  if (counterEntries.length === 0) return new Map();
+  const rowsMeantBy = rowsLike(entries);
+  const places = new Map(entries.map((row, place) => [row, place]));
+  const placeOf = (row: Row) => places.get(row) ?? 0;
   const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
-  const candidates = new Map(
-    counterEntries.map((counterEntry, index) => {
-      const before = counterEntries.slice(0, index);
-      const isBookedSince = (row: Row) => {
-        const { timesTakenBack = 0 } = row;
-        const ofDay = before.filter((one) => dayOfEntry(one) === dayOfEntry(row));
-        return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
-      };
-      const rows = entries
-        .filter((row) =>
-          // The user means what he sees.
-          isToldByBroker(counterEntry)
-            ? takesBack(counterEntry, asRead(row)) && !isBookedSince(row)
-            : takesBack(counterEntry, row),
-        )
-        .sort((a, b) => compareText(rankOf(b), rankOf(a)));
-      return [counterEntry, rows] as const;
-    }),
-  );
-  const takenBy = new Map<Row, CounterEntry & Row>();
-  /** Where all are taken, another one may do with an older row. */
-  const take = (counterEntry: CounterEntry & Row, asked: Set<Row>): boolean => {
-    const rows = candidates.get(counterEntry) ?? [];
-    const row =
-      rows.find((one) => !takenBy.has(one)) ??
-      rows.find((one) => {
-        const other = takenBy.get(one);
-        return other && !asked.has(one) && take(other, asked.add(one));
-      });
-    if (row) takenBy.set(row, counterEntry);
-    return row !== undefined;
+  /** Those of each day that have had their turn. */
+  const before = new Map<string, CounterEntry[]>();
+  const isBookedSince = (row: Row) => {
+    const { timesTakenBack = 0 } = row;
+    if (timesTakenBack === 0) return false;
+    const ofDay = before.get(dayOfEntry(row)) ?? [];
+    return timesTakenBack > ofDay.filter((one) => takesBack(one, row)).length;
   };
-  for (const counterEntry of counterEntries) take(counterEntry, new Set());
+  const candidates = new Map<CounterEntry, Row[]>();
+  for (const counterEntry of counterEntries) {
+    const rows = rowsMeantBy(counterEntry)
+      .filter((row) =>
+        // The user means what he sees.
+        isToldByBroker(counterEntry)
+          ? takesBack(counterEntry, asRead(row)) && !isBookedSince(row)
+          : takesBack(counterEntry, row),
+      )
+      .sort((a, b) => compareText(rankOf(b), rankOf(a)) || placeOf(a) - placeOf(b));
+    candidates.set(counterEntry, rows);
+    const day = dayOfEntry(counterEntry);
+    before.set(day, [...(before.get(day) ?? []), counterEntry]);
+  }
+  const takenBy = new Map<Row, CounterEntry & Row>();
+  /** Where all are taken, another one may do with an older row, and so on: thousands may have to move on. */
+  const take = (counterEntry: CounterEntry & Row) => {
+    const asked = new Set<Row>();
+    const way: { taker: CounterEntry & Row; row?: Row | undefined }[] = [{ taker: counterEntry }];
+    for (let last = way.at(-1); last; last = way.at(-1)) {
+      const rows = candidates.get(last.taker) ?? [];
+      const free = rows.find((one) => !takenBy.has(one));
+      last.row = free ?? rows.find((one) => !asked.has(one));
+      if (free) {
+        for (const { taker, row } of way) if (row) takenBy.set(row, taker);
+        return;
+      }
+      const other = last.row && takenBy.get(last.row);
+      if (last.row && other) {
+        asked.add(last.row);
+        way.push({ taker: other });
+      } else way.pop();
+    }
+  };
+  for (const counterEntry of counterEntries) take(counterEntry);
   return new Map(Array.from(takenBy, ([row, counterEntry]) => [counterEntry, row]));
 }

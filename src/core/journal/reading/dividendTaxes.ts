@@ -9,7 +9,7 @@ import { dayOfEntry, isToldByBroker, tellerOf } from "./told";
 
 type ToldDividend = ToldSecurity & DividendEntry;
 
-/** Earlier versions have stored no more than the sum. */
+/** The first importers stored no more than `withholdingTaxEur`, the sum of all rows. */
 function taxesOf({ taxRows, withholdingTaxEur = 0, fxRate }: DividendEntry): readonly TaxRow[] {
   return taxRows ?? [{ amount: -roundCents(withholdingTaxEur / fxRate), rank: 1 }];
 }
@@ -22,7 +22,7 @@ const inDoubt = (entry: ToldDividend): ToldDividend => ({
 
 /**
  * Which of a day's dividends a tax belongs to depends on what else its file tells: it counts once for all of
- * them. What is given back of a tax that none of them has may be part of a sum that earlier versions stored.
+ * them. What is given back of a tax that none of them has may be part of a sum that was stored alone.
  */
 function readTaxesOnce(
   ofDay: readonly ToldDividend[],
@@ -69,22 +69,6 @@ function readTaxesOnce(
   }
 }
 
-/** Earlier versions took a dividend for another one where a file told other taxes of it. */
-function readTakenTwice(
-  ofDay: readonly ToldDividend[],
-  meanings: Map<ToldSecurity, ToldSecurity[]>,
-): ToldDividend[] {
-  const isSame = (one: DividendEntry, other: DividendEntry) =>
-    roundCents(one.amountLocal) === roundCents(other.amountLocal) &&
-    one.timesTakenBack === other.timesTakenBack;
-  const told = ofDay.filter(({ taxRows }) => taxRows);
-  const twice = ofDay.filter(
-    (entry) => !entry.taxRows && !entry.userEdited && told.some((one) => isSame(one, entry)),
-  );
-  for (const entry of twice) meanings.set(entry, []);
-  return ofDay.filter((entry) => !twice.includes(entry));
-}
-
 export function readDividendTaxes(securities: readonly Security[]): RowMeanings {
   const meanings = new Map<ToldSecurity, ToldSecurity[]>();
   for (const { told } of securities) {
@@ -93,7 +77,7 @@ export function readDividendTaxes(securities: readonly Security[]): RowMeanings 
     const byDay = groupBy(dividends, (one) =>
       [tellerOf(one), dayOfEntry(one), one.deviseInstrument].join(" "),
     );
-    for (const ofDay of byDay.values()) readTaxesOnce(readTakenTwice(ofDay, meanings), meanings);
+    for (const ofDay of byDay.values()) readTaxesOnce(ofDay, meanings);
   }
   return meanings;
 }

@@ -1,3 +1,4 @@
+import { groupBy } from "../../format/groupBy";
 import { sum } from "../../format/numbers";
 import { AverageBook, bookEntry, FifoBook } from "../costBooks";
 import type { SecurityEntry } from "../families";
@@ -26,28 +27,49 @@ const isSplitOfOne = ({ went, came }: Exchange) => came?.ticker === went.ticker;
 export const entryOf = (exchange: Exchange) =>
   (isSplitOfOne(exchange) && exchange.came ? exchange.came : exchange.went).entry;
 
-/** Plays what a security's entries mean until the shares go. */
-export function heldBefore(own: JournalEntry, entries: readonly SecurityEntry[]): HeldBefore {
-  const { id, quantity: change }: { id: string; quantity?: number } = own;
+/** What was there before each of some entries of a security: its history is played once for all of them. */
+export function heldBefore<Own extends JournalEntry>(
+  owns: readonly Own[],
+  entries: readonly SecurityEntry[],
+): ReadonlyMap<Own, HeldBefore> {
+  const played = entriesToPlay(entries);
+  const read = new Set(entries.map(({ id }) => id));
+  const places = new Map(played.map(({ id }, place) => [id, place]));
+  const placeOf = (own: Own) => {
+    // Where another entry tells it too, it isn't among them.
+    const place = read.has(own.id)
+      ? places.get(own.id)
+      : played.findIndex((entry) => compareEntries(entry, own) > 0);
+    return place === undefined || place < 0 ? played.length : place;
+  };
   const average = new AverageBook();
   const lots = new FifoBook();
-  // Where another entry tells it too, it isn't among them.
-  const isRead = entries.some((entry) => entry.id === id);
-  for (const entry of entriesToPlay(entries)) {
-    if (isRead ? entry.id === id : compareEntries(entry, own) > 0) break;
+  const before = new Map<Own, HeldBefore>();
+  const waiting = groupBy(owns, placeOf);
+  for (let place = 0; place <= played.length; place += 1) {
+    for (const own of waiting.get(place) ?? []) before.set(own, heldIn({ average, lots }, own));
+    const entry = played[place];
+    if (!entry) break;
     bookEntry(average, entry);
     bookEntry(lots, entry);
   }
-  const quantity = average.quantity();
+  return before;
+}
+
+function heldIn(
+  { average, lots }: { average: AverageBook; lots: FifoBook },
+  own: JournalEntry,
+): HeldBefore {
+  const change = "quantity" in own ? own.quantity : undefined;
+  const { quantity, costEur } = average.held();
   const went = Math.min(quantity, change === undefined ? quantity : Math.abs(change));
   const local = average.local();
   const part = quantity > 0 ? went / quantity : 0;
-  const { costEur, isCostUnknown = false } = average.remove(went);
   return {
     quantity,
-    isCostUnknown,
+    isCostUnknown: went > 0 && average.isCostUnknown,
     carried: {
-      costEur,
+      costEur: part * costEur,
       local: local && {
         currency: local.currency,
         costEur: part * local.costEur,
@@ -68,37 +90,16 @@ function firstShares(book: FifoBook, quantity: number): CarriedCost["lots"] {
   });
 }
 
-function namesOf({ ticker, isin, instrumentName, instrumentType, isListed }: ToldMerger) {
-  return {
-    ticker,
-    ...(isin && { isin }),
-    ...(instrumentName && { instrumentName }),
-    ...(instrumentType && { instrumentType }),
-    ...(isListed && { isListed }),
-  };
-}
-
 /** `paidEur` is what the row itself has paid: the rest is told by others. */
 function saleOf(
   entry: ToldMerger,
   { quantity, amountEur, paidEur }: { quantity: number; amountEur: number; paidEur: number },
 ): ToldSecurity & TradeEntry {
-  const { id, date, executionDate, valueDate, accountId, source, notes, ...rest } = entry;
-  const { brokerReference, userEdited, isOfPartialFile, onTopOf } = rest;
+  // Both are about the cost of shares that came, and not of those that were sold.
+  const { isCostUnknown: _, costEur: __, ...row } = entry;
   return {
-    id,
-    date,
-    accountId,
-    source,
-    ...(executionDate && { executionDate }),
-    ...(valueDate && { valueDate }),
-    ...(notes && { notes }),
-    ...(brokerReference && { brokerReference }),
-    ...(userEdited && { userEdited }),
-    ...(isOfPartialFile && { isOfPartialFile }),
-    ...(onTopOf && { onTopOf }),
+    ...row,
     type: "SELL",
-    ...namesOf(entry),
     quantity,
     priceLocal: amountEur / quantity,
     deviseInstrument: "EUR",

@@ -1,6 +1,7 @@
+import { groupBy } from "../../format/groupBy";
 import type { SecurityEntry } from "../families";
 import { entryOf, type HeldBefore, heldBefore, readExchange } from "./exchanges";
-import { type Exchange, type Exchanges, findExchanges } from "./findExchanges";
+import { type Exchanges, findExchanges } from "./findExchanges";
 import type { ReadSecurity } from "./readSecurities";
 import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
 import type { Security } from "./securityNames";
@@ -40,6 +41,7 @@ export function readWithExchanges(
   ) => readonly ReadSecurity[],
 ): ReadWithExchanges {
   const exchanges = findExchanges(found);
+  const departures = groupBy(exchanges.all, ({ went }) => went.ticker);
   const turn = (
     held: HeldBeforeAll,
     known: readonly ReadSecurity[] | undefined,
@@ -49,13 +51,17 @@ export function readWithExchanges(
       found.map((security) => withMeanings(security, exchanged)),
       known,
     );
-    const before = (exchange: Exchange): [string, HeldBefore][] => {
-      const security = securities.find((one) => one.security.ticker === exchange.went.ticker);
-      return security
-        ? [[exchange.went.entry.id, heldBefore(entryOf(exchange), entriesOf(security))]]
-        : [];
-    };
-    return { securities, exchanged, heldBefore: new Map(exchanges.all.flatMap(before)) };
+    const before = new Map(
+      securities.flatMap((security) => {
+        const gone = departures.get(security.security.ticker) ?? [];
+        return gone.length > 0 ? [...heldBefore(gone.map(entryOf), entriesOf(security))] : [];
+      }),
+    );
+    const heldBeforeAll = exchanges.all.flatMap((exchange): [string, HeldBefore][] => {
+      const known = before.get(entryOf(exchange));
+      return known ? [[exchange.went.entry.id, known]] : [];
+    });
+    return { securities, exchanged, heldBefore: new Map(heldBeforeAll) };
   };
 
   // Not from what was held the last time: less was told then, and what was missing would confirm itself.

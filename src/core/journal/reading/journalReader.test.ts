@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
 import { buy, cash, correct, dividend, merge, sell, split } from "../../../testing/entries";
 import { readTold } from "../../../testing/journals";
+import { addDays } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
+import { isMarketSymbol } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, positionFromJournal } from "../engine";
+import { isTrade, securityOf } from "../families";
 import type { ToldEntry } from "../records";
 import type { TypedAccount } from "./typedAccount";
 
@@ -133,4 +136,32 @@ test("where nobody typed any cash, a file that tells too few payments for its pu
   const { cash: _, ...typed } = TYPED;
   const told = [cash("CASH_DEPOSIT", 100, on("2025-03-03")), buy(10, 500, on("2025-03-04"))];
   expect(after(told, typed)).toMatchObject({ cashEur: 0, contributionsEur: 650 });
+});
+
+test("one cancellation more makes thousands of others move on to an older row of the same amount", () => {
+  const days = Array.from({ length: 2_000 }, (_, index) => addDays("2010-01-01", index));
+  const cancel = (day: string) =>
+    correct(-1, { ...on(day), reason: "cancel", amountEur: 50, id: `cancel-${day}` });
+  const told = [
+    buy(1, 50, on("2009-12-31")),
+    ...days.flatMap((day) => [buy(1, 50, on(day)), cancel(day)]),
+    { ...cancel("2015-06-23"), id: "one-more" },
+  ];
+  expect(readTold(told)).toEqual([]);
+});
+
+test("a file of orders alone tells no payment, with shares that left for money either", () => {
+  const order = { isWithoutPayments: true };
+  const told = [
+    buy(5, 300, { ...on("2025-07-01"), ...order }),
+    merge({ ...on("2025-07-20"), ...order, quantity: -5, amountEur: 400 }),
+  ];
+  const paidIn = [{ day: "2025-07-10", eur: 100, line: "a line that is gone" }];
+  expect(after(told, { ...TYPED, paidIn }).contributionsEur).toBe(750);
+});
+
+test("a typed share of New York stays one in the journal, though it was paid in euros", () => {
+  const shares = TYPED.shares.map((line) => ({ ...line, ticker: "ML", isListed: true }));
+  const [opening] = readTold([cash("INTEREST", 1, on("2025-07-01"))], { shares }).filter(isTrade);
+  expect(opening && isMarketSymbol(securityOf(opening))).toBe(true);
 });

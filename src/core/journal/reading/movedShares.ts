@@ -1,3 +1,4 @@
+import { groupBy } from "../../format/groupBy";
 import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
@@ -33,13 +34,11 @@ export const LONGEST_WAY_DAYS = 60;
 /** What one broker has sent to another of the same account: the shares never left that. */
 function findSentWithin(entries: readonly SecurityEntry[]): ReadonlySet<SecurityEntry> {
   const known = new Set<SecurityEntry>();
+  const arrivals = groupBy(entries.filter(isArrival), ({ quantity }) => quantity);
   for (const sent of entries.filter(isSent)) {
-    const [arrival] = entries
-      .filter(isArrival)
-      .filter((one) => !known.has(one) && tellerOf(one) !== tellerOf(sent))
-      .filter(
-        (one) => one.quantity === -quantityOf(sent) && daysApart(one, sent) <= LONGEST_WAY_DAYS,
-      )
+    const [arrival] = (arrivals.get(-quantityOf(sent)) ?? [])
+      .filter((one) => !known.has(one) && daysApart(one, sent) <= LONGEST_WAY_DAYS)
+      .filter((one) => tellerOf(one) !== tellerOf(sent))
       .sort((a, b) => daysApart(a, sent) - daysApart(b, sent));
     if (arrival) known.add(sent).add(arrival);
   }

@@ -1,9 +1,12 @@
 import { daysBetween } from "../../format/calendar";
+import { groupBy } from "../../format/groupBy";
+import { nearAmounts } from "../../format/nearAmounts";
 import { isSameList } from "../../format/sameList";
 import { isSameSecurity, type SecurityName } from "../../reference/securities";
 import { isCorrection, isTrade, securityOf } from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import type { CorrectionEntry, ToldEntry, TradeEntry } from "../records";
+import { securityKey } from "../securityKey";
 import { costOf, heldBefore } from "./exchanges";
 import { entriesOf } from "./exchangesInTurn";
 import { LONGEST_WAY_DAYS } from "./movedShares";
@@ -70,19 +73,22 @@ const byLikelihood = (a: Move, b: Move) =>
 
 function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[] {
   const sides = [...accounts].flatMap(([id, account]) => sidesOf(id, account));
-  const gone = sides.filter(({ entry }) => (entry.quantity ?? 0) < 0);
+  const quantityOf = ({ entry }: Side) => entry.quantity ?? 0;
+  const goneOf = nearAmounts(
+    sides.filter((side) => quantityOf(side) < 0),
+    quantityOf,
+    SHARE_TOLERANCE,
+  );
   const moves = sides
-    .filter(({ entry }) => (entry.quantity ?? 0) > 0)
-    .flatMap((came) => gone.map((went) => ({ went, came })))
-    .filter(({ went, came }) => {
-      const difference = (went.entry.quantity ?? 0) + (came.entry.quantity ?? 0);
-      return (
+    .filter((side) => quantityOf(side) > 0)
+    .flatMap((came) => goneOf(-quantityOf(came)).map((went) => ({ went, came })))
+    .filter(
+      ({ went, came }) =>
         went.accountId !== came.accountId &&
-        Math.abs(difference) < SHARE_TOLERANCE &&
+        Math.abs(quantityOf(went) + quantityOf(came)) < SHARE_TOLERANCE &&
         Math.abs(wayOf({ went, came })) <= LONGEST_WAY_DAYS &&
-        isSameSecurity(went.name, came.name)
-      );
-    })
+        isSameSecurity(went.name, came.name),
+    )
     .sort(byLikelihood);
   const known = new Set<Side>();
   return moves.filter(({ went, came }) => {
@@ -109,16 +115,25 @@ function readArrivals(
   moves: readonly Move[],
   accounts: ReadonlyMap<string, AccountWithSecurities>,
 ): Arrivals {
+  const wentFrom = groupBy(moves, ({ went }) => securityKey(went.accountId, went.ticker));
+  const before = new Map(
+    [...accounts].flatMap(([accountId, { securities }]) =>
+      securities.flatMap((security) => {
+        const gone = wentFrom.get(securityKey(accountId, security.security.ticker)) ?? [];
+        if (gone.length === 0) return [];
+        return [
+          ...heldBefore(
+            gone.map(({ went }) => went.entry),
+            entriesOf(security),
+          ),
+        ];
+      }),
+    ),
+  );
   return new Map(
     moves.flatMap(({ went, came }) => {
-      const { securities = [] } = accounts.get(went.accountId) ?? {};
-      const security = securities.find((one) => one.security.ticker === went.ticker);
-      if (!security) return [];
-      const cost = costOf(
-        heldBefore(went.entry, entriesOf(security)),
-        came.entry,
-        went.entry.quantity,
-      );
+      const held = before.get(went.entry);
+      const cost = held ? costOf(held, came.entry, went.entry.quantity) : {};
       if (!cost.carried) return [];
       const [meaning = came.entry] = asBefore(came.entry, [withCost(came.entry, cost)]);
       return [[came.entry, meaning] as const];

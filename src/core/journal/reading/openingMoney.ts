@@ -55,9 +55,7 @@ const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) 
 const isPartOf =
   ({ opening }: Transaction) =>
   ({ day, line }: PaidIn) =>
-    line !== undefined &&
-    opening?.lines?.includes(line) &&
-    opening.added?.purchases.some((one) => one.day === day);
+    opening?.lines?.includes(line) && opening.added?.purchases.some((one) => one.day === day);
 
 /** The cash that there was before all that is told, where so much was left on a day. */
 function cashBefore(
@@ -120,7 +118,7 @@ function paidForOrders({ told, shares, apart, typed }: OpenedAccount, cash: Type
     ({ day, line }) => day > cash.day && !apart.some((one) => one.line === line),
   );
   const lacking = shares.filter(({ opening }) =>
-    payments.some(({ line }) => line !== undefined && opening?.lines?.includes(line)),
+    payments.some(({ line }) => opening?.lines?.includes(line)),
   );
   const lackingEur = sum(lacking.map((entry) => costSince(entry, typed, cash.day)));
   return Math.max(0, sum(payments.map(({ eur }) => eur)) - lackingEur);

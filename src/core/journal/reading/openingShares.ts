@@ -1,7 +1,14 @@
 import { i18n } from "../../../i18n/i18n";
 import { addDays, earliestDay, latestDay } from "../../format/calendar";
 import { sum, withoutBinaryTail } from "../../format/numbers";
-import { changesShares, isCorrection, isEmptying, isTrade, type SecurityEntry } from "../families";
+import {
+  changesShares,
+  isCorrection,
+  isEmptying,
+  isTrade,
+  namedAs,
+  type SecurityEntry,
+} from "../families";
 import { SHARE_TOLERANCE } from "../order";
 import type { Shares, TradeEntry } from "../records";
 import { type SharesBefore, sharesAfter, sharesBefore } from "../sharesBefore";
@@ -102,18 +109,17 @@ function daysOf(lines: readonly TypedShares[]) {
 /** How the journal shows what was typed: as shares that came, or that were too many. */
 function createEntries([line, ...others]: readonly [TypedShares, ...TypedShares[]], place: Place) {
   const lines = [line, ...others];
-  const { isin, name, devise, fxRate, boughtOn } = line;
+  const { devise, fxRate, boughtOn } = line;
   const { day, typedOn } = daysOf(lines);
   const added = lines.flatMap((one) => one.added);
   // Who corrects the sum corrects the first line, and the others then hold none.
   const payments = line.added.filter(({ isLine }) => !isLine);
   const base = {
-    ...place,
+    accountId: place.accountId,
+    ...namedAs({ ...line, ticker: place.ticker }),
     source: "manual" as const,
     notes: i18n.t("manualTx.openingNote"),
     ...(line.ticker !== place.ticker && { toldAs: line.ticker }),
-    ...(isin && { isin }),
-    ...(name && { instrumentName: name }),
   };
   const idOf = (kind: string) => `typed:${kind}:${place.accountId}:${line.line}`;
   const openingOf = (heldOn: string) => ({

@@ -1,5 +1,6 @@
-import { daysBetween, latestDay } from "../../format/calendar";
+import { daysBetween } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
+import { nearAmounts } from "../../format/nearAmounts";
 import { roundCents, sum } from "../../format/numbers";
 import { isCorrection, isTrade, type SecurityEntry } from "../families";
 import type { CorrectionEntry, TradeEntry } from "../records";
@@ -11,16 +12,28 @@ type Tax = CorrectionEntry & { ticker: string };
 /** Some brokers charge it with those of the whole month. */
 const LONGEST_WAIT_DAYS = 45;
 
-/** Those of a tax's own broker, and what was typed. A file may have hundreds of taxes of one broker. */
+interface Purchases {
+  byOrder: ReadonlyMap<string | undefined, readonly TradeEntry[]>;
+  byDay: ReadonlyMap<string, readonly TradeEntry[]>;
+  /** Oldest first. */
+  days: readonly string[];
+}
+
+/** Those of a tax's own broker, and what was typed. A file may have thousands of taxes of one broker. */
 function purchasesByBroker(purchases: readonly TradeEntry[]) {
-  const known = new Map<string, readonly TradeEntry[]>();
-  return (tax: Tax): readonly TradeEntry[] => {
+  const known = new Map<string, Purchases>();
+  return (tax: Tax): Purchases => {
     const origin = originOf(tax);
-    const ofBroker =
-      known.get(origin.importer) ??
-      purchases.filter((one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), origin));
-    known.set(origin.importer, ofBroker);
-    return ofBroker;
+    const before = known.get(origin.importer);
+    if (before) return before;
+    const ofBroker = purchases.filter(
+      (one) => !isToldByBroker(one) || isOfOneBroker(originOf(one), origin),
+    );
+    const byDay = groupBy(ofBroker, dayOfEntry);
+    const byOrder = groupBy(ofBroker, ({ brokerReference }) => brokerReference);
+    const found = { byOrder, byDay, days: [...byDay.keys()].sort() };
+    known.set(origin.importer, found);
+    return found;
   };
 }
 
@@ -28,17 +41,16 @@ function purchasesByBroker(purchases: readonly TradeEntry[]) {
  * Those of the order that it names, or else of the last day on which that broker has told any. What was
  * paid before the shares came belongs to the next ones.
  */
-function taxedPurchases(tax: Tax, ofBroker: readonly TradeEntry[]): readonly TradeEntry[] {
+function taxedPurchases(tax: Tax, { byOrder, byDay, days }: Purchases): readonly TradeEntry[] {
   const { brokerReference } = tax;
-  const ofOrder = ofBroker.filter((one) => one.brokerReference === brokerReference);
-  if (brokerReference && ofOrder.length > 0) return ofOrder;
+  const ofOrder = brokerReference && byOrder.get(brokerReference);
+  if (ofOrder) return ofOrder;
   const day = dayOfEntry(tax);
-  const days = ofBroker.map(dayOfEntry);
   const nearest = tax.isPurchaseTax
-    ? latestDay(days.filter((other) => other <= day))
-    : days.filter((other) => other >= day).sort()[0];
+    ? days.findLast((other) => other <= day)
+    : days.find((other) => other >= day);
   if (!nearest || Math.abs(daysBetween(day, nearest)) > LONGEST_WAIT_DAYS) return [];
-  return ofBroker.filter((one) => dayOfEntry(one) === nearest);
+  return byDay.get(nearest) ?? [];
 }
 
 interface Charge {
@@ -54,11 +66,12 @@ const distanceOf = ({ tax, taxed: [purchase] }: Charge) =>
 /** The broker gives a tax back, mostly with a purchase that he cancels: no other purchase costs less for it. */
 function withoutGivenBack(charges: readonly Charge[]): readonly Charge[] {
   const left = new Set(charges);
+  const near = nearAmounts(charges, ({ chargedEur }) => chargedEur, 0.01);
   for (const refund of charges.filter(({ chargedEur }) => chargedEur < 0)) {
-    const [charge] = [...left]
-      .filter(({ tax, chargedEur }) => {
-        const isSame = roundCents(chargedEur + refund.chargedEur) === 0;
-        return isSame && dayOfEntry(tax) <= dayOfEntry(refund.tax);
+    const [charge] = near(-refund.chargedEur)
+      .filter((one) => {
+        const isSame = roundCents(one.chargedEur + refund.chargedEur) === 0;
+        return left.has(one) && isSame && dayOfEntry(one.tax) <= dayOfEntry(refund.tax);
       })
       .sort((a, b) => distanceOf(b) - distanceOf(a));
     if (!charge) continue;
@@ -112,10 +125,10 @@ export function withPurchaseTaxes(entries: readonly SecurityEntry[]): readonly S
   const charges = withoutGivenBack(charged);
   const taxOf = new Map<SecurityEntry, number>();
   const paidBefore = new Map<SecurityEntry, number>();
+  const boughtOn = groupBy(purchases, dayOfEntry);
   for (const [day, ofDay] of groupBy(charges, ({ taxed: [first] }) => first && dayOfEntry(first))) {
     if (day === undefined) continue;
-    const bought = purchases.filter((one) => dayOfEntry(one) === day);
-    const left = leftBesideTyped(ofDay, bought);
+    const left = leftBesideTyped(ofDay, boughtOn.get(day) ?? []);
     if (left) bear(taxOf, left.others, left.leftEur);
     for (const { tax, taxed, chargedEur } of ofDay) {
       if (left) paidBefore.set(tax, chargedEur * (1 - left.leftEur / left.chargedEur));

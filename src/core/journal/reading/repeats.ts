@@ -4,7 +4,7 @@ import { mayBeOneRow } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry } from "./told";
 
-/** Of entries that earlier versions have brought. */
+/** The first importers told the rank of equal rows in the entry's id alone. */
 const RANK = /#dup(\d+)$/;
 
 /**

@@ -40,18 +40,23 @@ function canBring({ from, to }: NonNullable<SplitEntry["ratio"]>, quantity: numb
  * Shares that left may also lie at another broker now: only as many as the other teller has counted are
  * those of a split. Fewer than a split brings on what was held are another gift.
  */
-function areOf(split: ToldSplit, shares: ToldSecurity, entries: readonly ToldSecurity[]): boolean {
+function areOf(
+  split: ToldSplit,
+  shares: ToldSecurity,
+  /** Asked for where the split is near: there may be thousands. */
+  counted: () => readonly ToldSecurity[],
+): boolean {
   if (tellerOf(split) === tellerOf(shares) || daysApart(split, shares) > FORTNIGHT_DAYS)
     return false;
   const quantity = sharesAlone(shares);
-  const counted = countedBy(split);
-  if (counted !== undefined) return Math.abs(quantity - counted) < (quantity > 0 ? 1 : 1e-6);
+  const told = countedBy(split);
+  if (told !== undefined) return Math.abs(quantity - told) < (quantity > 0 ? 1 : 1e-6);
   if (quantity < 0) return false;
   const { ratio } = split;
   if (!ratio) return split.type === "SPLIT";
   if (ratio.to <= ratio.from || !canBring(ratio, quantity)) return false;
   const days = [dayOfEntry(split), dayOfEntry(shares)];
-  const others = entries.filter((entry) => entry !== split && entry !== shares);
+  const others = counted().filter((entry) => entry !== split && entry !== shares);
   const held = days.map(
     (day) => sharesAfter(others.filter((entry) => dayOfEntry(entry) < day)).quantity,
   );
@@ -68,7 +73,7 @@ export function readSharesOfSplits(
   // An earlier split that counted twice would seem to bring more shares with the next one.
   const inTurn = entries.filter(sharesAlone).sort((a, b) => compareInstants(a.date, b.date));
   for (const shares of inTurn) {
-    const counted = entries.filter((entry) => !meanings.has(entry) || meanings.get(entry));
+    const counted = () => entries.filter((entry) => !meanings.has(entry) || meanings.get(entry));
     const [split] = splits
       .filter((one) => !meanings.has(one) && areOf(one, shares, counted))
       .sort((a, b) => daysApart(a, shares) - daysApart(b, shares));

@@ -12,8 +12,8 @@ export interface AddedShares extends Shares {
 export interface PaidIn {
   day: string;
   eur: number;
-  /** As `TypedShares` name it; nobody knows that of older ones. */
-  line: string | undefined;
+  /** As `TypedShares` name it. */
+  line: string;
 }
 
 /** Shares that the user typed, or imported as a list: he held them on that day. */

@@ -39,7 +39,7 @@ export function withLessPaidIn(
   if (!account) return state;
   const less = (typed: TypedAmounts) => {
     const isOfLines = ({ ligne, date }: AddedContribution) =>
-      ligne !== undefined && lines.includes(ligne) && (day === undefined || date === day);
+      lines.includes(ligne) && (day === undefined || date === day);
     const ofLines = typed.apportsAjoutes?.filter(isOfLines) ?? [];
     // Money that had bought nothing until then was paid in all the same.
     const heldEur = ofLines.reduce((sum, { alreadyPaidEur = 0 }) => sum + alreadyPaidEur, 0);
@@ -63,10 +63,10 @@ export function withRenamedLines<Amounts extends Pick<AccountAmounts, "accounts"
   renamed: ReadonlyMap<string, string>,
 ): Amounts {
   if (renamed.size === 0) return amounts;
-  const named = (payment: AddedContribution): AddedContribution => {
-    const ligne = renamed.get(payment.ligne ?? "");
-    return ligne === undefined ? payment : { ...payment, ligne };
-  };
+  const named = (payment: AddedContribution): AddedContribution => ({
+    ...payment,
+    ligne: renamed.get(payment.ligne) ?? payment.ligne,
+  });
   const accounts = amounts.accounts.map((account) => {
     const { apportsAjoutes } = account;
     return apportsAjoutes ? { ...account, apportsAjoutes: apportsAjoutes.map(named) } : account;

@@ -138,17 +138,14 @@ test("a return that fails leaves the demonstration in place, says so, and can be
   expect([tickers(), entryIds(), isCopyKept()]).toEqual([["MC.PA"], ["own"], false]);
 });
 
-test("a return that an earlier version left half-way is finished, and only that", async () => {
+test("a return that was interrupted is finished at the next start", async () => {
   await portfolio().enterDemoMode();
-  const copy = { ...stored("pre_demo_backup"), remainingSteps: ["transactions"] };
+  const copy = stored("pre_demo_backup");
   await portfolio().exitDemoMode();
-  await portfolio().importPortfolio([]);
   await transactionStore.getState().clearAll();
   await storage.save("pre_demo_backup", copy);
-  await portfolio().enterDemoMode();
-  expect(stored("pre_demo_backup").transactions).toMatchObject([{ id: "own" }]);
-  await portfolio().exitDemoMode();
-  expect([tickers(), entryIds()]).toEqual([[], ["own"]]);
+  await portfolio().bootExitDemoIfPersisted();
+  expect([tickers(), entryIds(), isCopyKept()]).toEqual([["MC.PA"], ["own"], false]);
 });
 
 test("a damaged copy from before never replaces the portfolio, and isn't lost", async () => {

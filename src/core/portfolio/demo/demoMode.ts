@@ -38,9 +38,6 @@ export interface DemoActions {
   relocalizeDemoAccounts: () => void;
 }
 
-/** The step of a return that concerned what was added to the analyses, in copies of earlier versions. */
-const ANALYSES_STEP = "analyses";
-
 class SavedMeanwhile extends Error {}
 
 export function createDemoActions(context: PortfolioActionContext): DemoActions {
@@ -120,22 +117,15 @@ export function createDemoActions(context: PortfolioActionContext): DemoActions 
 
   /** Puts the user's documents back and drops the copy, in one change. */
   async function giveBack(copy: PreDemoSnapshot): Promise<void> {
-    // A copy that an earlier version gave back in part has this much left.
-    const { remainingSteps } = copy;
-    const isWanted = (step: string) => !remainingSteps || remainingSteps.includes(step);
-    const addedAnalyses = isWanted(ANALYSES_STEP)
-      ? [
-          ...(await pruneToDemoManifest(copy.demoAnalysesManifest)),
-          ...(await pruneToIds(copy.demoExternalAnalysisIds)),
-        ]
-      : [];
+    const addedAnalyses = [
+      ...(await pruneToDemoManifest(copy.demoAnalysesManifest)),
+      ...(await pruneToIds(copy.demoExternalAnalysisIds)),
+    ];
     await changeTogether([
-      ...(remainingSteps ? [] : [changing(portfolio, (state) => portfolioOf(copy, state))]),
+      changing(portfolio, (state) => portfolioOf(copy, state)),
       ...REPLACED_KEYS.flatMap((key) => {
-        const { part, step } = DOCUMENTS[key].demo ?? { part: "", step: "" };
-        const stored = (copy as unknown as Record<string, unknown>)[part];
-        const isMissing = stored === undefined || !isWanted(step);
-        return isMissing ? [] : [replacingDocument(key, stored)];
+        const stored = (copy as unknown as Record<string, unknown>)[DOCUMENTS[key].demoPart ?? ""];
+        return stored === undefined ? [] : [replacingDocument(key, stored)];
       }),
       ...addedAnalyses,
       replacingDocument("pre_demo_backup", null),
@@ -169,7 +159,7 @@ export function createDemoActions(context: PortfolioActionContext): DemoActions 
     }
     try {
       const copy = await loadKeptAside();
-      if (copy) await giveBack(copy); // an earlier version stopped half-way
+      if (copy) await giveBack(copy); // the return from an older demonstration was interrupted
     } catch (error) {
       reportFailedReturn(error);
     }
@@ -193,7 +183,7 @@ export function createDemoActions(context: PortfolioActionContext): DemoActions 
 }
 
 /** The documents that the demonstration replaces beside the portfolio's own. */
-const REPLACED_KEYS = VAULT_DATA_KEYS.filter((key) => DOCUMENTS[key].demo);
+const REPLACED_KEYS = VAULT_DATA_KEYS.filter((key) => DOCUMENTS[key].demoPart);
 
 const COPIED_KEYS: DataKey[] = ["portfolio", ...REPLACED_KEYS];
 
@@ -212,7 +202,7 @@ async function readReplacedDocuments(): Promise<Map<DataKey, unknown>> {
 
 function partsOf(documents: ReadonlyMap<DataKey, unknown>): Record<string, unknown> {
   return Object.fromEntries(
-    Array.from(documents, ([key, stored]) => [DOCUMENTS[key].demo?.part, stored]),
+    Array.from(documents, ([key, stored]) => [DOCUMENTS[key].demoPart, stored]),
   );
 }
 

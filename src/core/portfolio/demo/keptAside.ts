@@ -28,10 +28,6 @@ export interface PreDemoSnapshot {
   customMethodologies?: unknown;
   demoAnalysesManifest?: { pepiteTickers: string[] };
   demoExternalAnalysisIds?: string[];
-  /** Everything but these steps is back already: only they are run again. */
-  remainingSteps?: string[];
-  /** Everything is back; the copy merely couldn't be deleted. */
-  done?: true;
 }
 
 /**
@@ -40,7 +36,7 @@ export interface PreDemoSnapshot {
  */
 export async function loadKeptAside(): Promise<PreDemoSnapshot | null> {
   const copy = await storage.load("pre_demo_backup");
-  if (!isRecord(copy) || copy.version !== 2 || copy.done) return null;
+  if (!isRecord(copy) || copy.version !== 2) return null;
   if (isWhole(copy)) return copy as unknown as PreDemoSnapshot;
   await storage.putAside("pre_demo_backup");
   return null;
@@ -50,7 +46,7 @@ function isWhole(copy: Record<string, unknown>): boolean {
   return (
     Array.isArray(copy.positions) &&
     [copy.accounts, copy.titulaires, copy.customSectors].every(isListOrMissing) &&
-    VAULT_DATA_KEYS.every((key) => hasItsForm(key, copy[DOCUMENTS[key].demo?.part ?? ""] ?? null))
+    VAULT_DATA_KEYS.every((key) => hasItsForm(key, copy[DOCUMENTS[key].demoPart ?? ""] ?? null))
   );
 }
 

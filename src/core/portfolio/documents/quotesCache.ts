@@ -35,7 +35,7 @@ function knownQuotes(stored: unknown): QuotesCache {
   const { quotes, fxRates, lastUpdate } = stored;
   const known = Object.entries(quotes).filter(
     (entry): entry is [string, Quote] =>
-      // Earlier versions made quotes of what was paid, and gave them the day of the built-in rates.
+      // Stored quotes of the day of the built-in rates were made of what was paid.
       isQuote(entry[1]) && entry[1].timestamp !== FX_SNAPSHOT.timestamp,
   );
   if (known.length === 0) {

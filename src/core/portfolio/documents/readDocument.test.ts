@@ -57,7 +57,7 @@ function withoutAccount({ compteId, ...others }: Position) {
   return others;
 }
 
-describe("stored lines of earlier versions", () => {
+describe("stored lines in an older form", () => {
   test.each([
     {
       name: "pence",

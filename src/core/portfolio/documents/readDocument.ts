@@ -89,6 +89,7 @@ const usableLine = withoutWrongFields<Position>({
 const isAddedContribution = hasFields<AddedContribution>({
   date: "text",
   montantEur: "amount",
+  ligne: "text",
   alreadyPaidEur: (eur) => eur === undefined || Number.isFinite(eur),
 });
 
@@ -172,7 +173,7 @@ export function storedPortfolio(state: PortfolioDocument) {
   };
 }
 
-/** Completes documents of earlier versions and of restored backups, which lack some fields. */
+/** Completes documents and backups that lack some fields. */
 export function readPortfolio(stored: unknown): ReadPortfolio {
   if (!isRecord(stored)) {
     return { document: emptyPortfolio(), isRepaired: false, isMissingSectors: false };

@@ -42,7 +42,8 @@ export function withoutJournalOf(
 }
 
 function withAdded(figures: Figures, entry: TradeEntry): Figures {
-  const { accountId, ticker, quantity, deviseInstrument: devise, fxRate, amountEur } = entry;
+  const { accountId, ticker, isin, isListed, quantity, fxRate, amountEur } = entry;
+  const { deviseInstrument: devise } = entry;
   const { type = "" } = findAccount(figures.accounts, accountId) ?? {};
   const asOf = dayOfEntry(entry);
   const unnamed: Position = {
@@ -55,6 +56,8 @@ function withAdded(figures: Figures, entry: TradeEntry): Figures {
     type: "ACTION",
     compte: envelopeOfAccountType(type),
     compteId: accountId,
+    ...(isin && { isin }),
+    ...(isListed && { isListed }),
   };
   // No line has words for it where the user has corrected the entry into another share.
   const words = findLine(figures.positions, { ticker, compteId: accountId }) ?? unnamed;

@@ -47,7 +47,7 @@ export function matchStoredLines(
 }
 
 /**
- * Earlier versions knew one PEA, whose lines lie in the default account. When the same
+ * Documents of the time when there was one PEA have its lines in the default account. When the same
  * owner's journal keeps the security in another PEA, the line has moved there: it is
  * lent to that holding, and answered as moved. A PEA-PME was never meant by that one.
  */

@@ -1,25 +1,22 @@
 import { positionAccountId, positionsOfAccount } from "../../accounts/rules";
-import { changesShares, isSecurityEntry, isTrade, wordsFor } from "../../journal/families";
+import { changesShares, isSecurityEntry, isTrade, namedAs, wordsFor } from "../../journal/families";
 import { sameSecurities } from "../../journal/reading/securityNames";
 import { dayOfEntry, daysTold, isDayTold, isToldByBroker } from "../../journal/reading/told";
 import type { JournalEntry, TradeEntry } from "../../journal/records";
 import type { MarketSymbols } from "../../reference/securities";
-import { hasShares } from "../lines/lines";
+import { hasShares, nameOfLine } from "../lines/lines";
 import type { Position } from "../records";
 
 /** A line as an entry of the journal would name it. */
 export function asEntry(line: Position): TradeEntry {
-  const { ticker, isin, nom, devise, isListed, asOf, createdAt } = line;
+  const { devise, asOf, createdAt } = line;
   return {
     id: "",
     type: "BUY",
     date: asOf ?? createdAt ?? "",
     accountId: positionAccountId(line),
     source: "manual",
-    ticker,
-    ...(isin && { isin }),
-    instrumentName: nom,
-    ...(isListed && { isListed }),
+    ...namedAs(nameOfLine(line)),
     deviseInstrument: devise,
     quantity: 0,
     priceLocal: 0,

@@ -1,3 +1,4 @@
+import { namedAs } from "../../journal/families";
 import type { TradeEntry } from "../../journal/records";
 import type { Holdings } from "../facts";
 import { LONG_AGO } from "../lines/lines";
@@ -5,7 +6,7 @@ import { typedFigures } from "./typedFigures";
 
 /**
  * The shares of accounts of which nobody has told an operation, as entries of the days from which on they
- * are known. Those of earlier versions without a day are left out.
+ * are known. Those without a day are left out.
  */
 export function typedAlone(
   journal: Holdings["journal"],
@@ -18,7 +19,7 @@ export function typedAlone(
     typedOf(accountId)
       .shares.filter(({ isApart, day }) => !isApart && day > LONG_AGO)
       .flatMap((line) => {
-        const { ticker, isin, name, isListed, devise, fxRate, day, added } = line;
+        const { devise, fxRate, day, added } = line;
         const bought = (quantity: number, costEur: number, date: string): TradeEntry => ({
           id: `${line.line}:${date}`,
           type: "BUY",
@@ -26,10 +27,7 @@ export function typedAlone(
           accountId,
           source: "manual",
           isPosition: true,
-          ticker,
-          ...(isin && { isin }),
-          ...(name && { instrumentName: name }),
-          ...(isListed && { isListed }),
+          ...namedAs(line),
           quantity,
           priceLocal: costEur / quantity / fxRate,
           deviseInstrument: devise,

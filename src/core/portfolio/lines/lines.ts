@@ -21,7 +21,7 @@ export function belongsInJournal({ type, valorisationManuelle }: Position): bool
   return type !== "METAL" && type !== "SCPI" && valorisationManuelle !== true;
 }
 
-/** For what earlier versions stored without a day: everything that is told came afterwards. */
+/** For what has no day: everything that is told came afterwards. */
 export const LONG_AGO = "1970-01-01";
 
 export const dayOfLine = ({ asOf, createdAt }: Pick<Position, "asOf" | "createdAt">) =>

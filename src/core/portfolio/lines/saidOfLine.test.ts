@@ -152,7 +152,7 @@ test("the same money in another currency", () => {
 });
 
 describe("what is stored without having been said", () => {
-  /** As earlier versions and other devices leave it. */
+  /** As a code from another device brings it. */
   function storedLine(seed: number): Position {
     const random = randomOf(seed);
     const day = (below = 28) =>
@@ -194,14 +194,12 @@ describe("what is stored without having been said", () => {
     }
   });
 
-  test("holds where a window of the previous version has changed it", () => {
-    const known = after(units(), paid("2026-06-10", 1000, 100));
-    const payment = { date: "2026-07-01", montant: 200, parts: 2 };
-    const versements = [...(known.versements ?? []), payment];
-    const changed = { ...known, quantite: 22, prixRevient: 2000 / 22, versements };
-    const next = withSaid(changed, paid("2026-08-01", 300, 100));
-    expect(next).toMatchObject({ quantite: 25, prixRevient: expect.closeTo(92, 9) });
-    expect(withSaid(next, { date: "2026-07-15", quantite: 15 }).quantite).toBe(18);
+  test("forgets the value from before the market priced it", () => {
+    const byHand = { ...units(), valorisationManuelle: true };
+    const known = after(byHand, { date: "2026-06-10", coursManuel: 80 });
+    const { coursManuel: _, coursManuelDate: __, ...priced } = known;
+    const told = withSaid(priced, { date: "2026-06-05", coursManuel: 60 });
+    expect(told.coursManuel).toBe(60);
   });
 });
 

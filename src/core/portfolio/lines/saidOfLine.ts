@@ -6,9 +6,8 @@ import { dayOfLine, withChanges } from "./lines";
 import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
 
 /*
- * What a line shows is always the outcome of what was said of it, and stored beside that: backups,
- * other devices and windows of earlier versions go on from there. What they change holds, and is the
- * beginning of a new list.
+ * What a line shows is always the outcome of what was said of it, and stored beside that. Documents and
+ * codes that tell no more than the outcome hold as well: it is the beginning of a new list.
  */
 
 /** What the line shows; a value only where the user sets it, and not the market. */
@@ -30,7 +29,7 @@ function outcomeOf(said: readonly SaidOfLine[], line: Position) {
   };
 }
 
-/** False once a window of the previous version has changed the line, or the market prices it again. */
+/** False where a value was forgotten meanwhile, as the market priced the line. */
 function isShown(said: readonly SaidOfLine[], line: Position): boolean {
   const { versements = [], ...figures } = outcomeOf(said, line);
   return (

@@ -38,7 +38,7 @@ describe("what providers call their verdicts", () => {
 describe("stored analyses", () => {
   const valid = { verdict: "conserver", points_cles: [], risques: [], date: "2026-01-01" };
 
-  it("of earlier versions are filed under their provider; what can't be shown stays stored", () => {
+  it("from before there was a choice of provider are filed under their provider; what can't be shown stays stored", () => {
     const stored = {
       "PEA-AI.PA": valid,
       "CTO-NVDA": { gemini: valid, groq: { verdict: "x" } },

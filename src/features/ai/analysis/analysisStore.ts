@@ -294,7 +294,7 @@ export const analysisStore = createStore<AnalysisState & AnalysisActions>()((set
         replacingDocument("analyses", null),
         replacingDocument("stock_analyses", null),
         replacingDocument("pepites", null),
-        // Documents of earlier versions, kept by nobody any more.
+        // Retired documents: nobody reads them, but they may still hold answers.
         replacingDocument("comparisons", []),
         replacingDocument("chart_analyses", {}),
         replacingDocument("arbitrages", []),

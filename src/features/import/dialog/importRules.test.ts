@@ -208,12 +208,12 @@ describe("what the file leaves open", () => {
 
   it("keeps what an earlier import knew", () => {
     const journal = new Map<string, JournalEntry>([
-      ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001" })],
+      ["r", buy(1, 0, { id: "r", ticker: "NEW", isin: "FR0000000001", isListed: true })],
     ]);
     const receipt = buy(1, 0, { id: "r", ticker: "OLD" }) as ImportedTransaction;
     const record = { transactionId: "r" } as ScissionRecord;
     const [kept] = withStoredDesignations([receipt], [record], journal);
-    expect(kept).toMatchObject({ ticker: "NEW", isin: "FR0000000001" });
+    expect(kept).toMatchObject({ ticker: "NEW", isin: "FR0000000001", isListed: true });
   });
 
   it("puts a receipt under the security that the user names, and back again", () => {
@@ -225,6 +225,8 @@ describe("what the file leaves open", () => {
     expect(first).toBe(receipts[0]);
     expect(second).toMatchObject({ id: "b", ticker: "NEW.PA", quantity: 3 });
     expect(second).not.toHaveProperty("isin");
+    const [american] = withDesignations(receipts, new Map([["a", { ticker: "NEW" }]]));
+    expect(american).toMatchObject({ ticker: "NEW", isListed: true });
     expect(withDesignations(receipts, new Map())).toEqual(receipts);
   });
 });

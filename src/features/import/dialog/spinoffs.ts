@@ -1,5 +1,6 @@
-import { isSecurityEntry } from "../../../core/journal/families";
+import { isSecurityEntry, namedAs, securityOf } from "../../../core/journal/families";
 import type { ToldEntry } from "../../../core/journal/records";
+import { listedMark, type SecurityName } from "../../../core/reference/securities";
 import type { ImportedTransaction, ScissionRecord } from "../records";
 
 /** The security that the user really received. */
@@ -12,24 +13,27 @@ export interface SpinoffChoice {
 /** By the id of the receipt in the preview. */
 export type Designations = ReadonlyMap<string, SpinoffChoice>;
 
-function applySpinoffDesignation(
+function withSecurity(
   transactions: readonly ImportedTransaction[],
   transactionId: string,
-  choice: SpinoffChoice,
+  security: SecurityName,
 ): ImportedTransaction[] {
-  const ticker = choice.ticker.trim().toUpperCase();
-  const isin = choice.isin?.trim().toUpperCase();
-  const instrumentName = choice.nom?.trim();
   return transactions.map((entry) => {
-    if (!ticker || entry.id !== transactionId || !isSecurityEntry(entry)) return entry;
-    const { isin: _isin, instrumentName: _name, ...receipt } = entry;
-    return {
-      ...receipt,
-      ticker,
-      ...(isin && { isin }),
-      ...(instrumentName && { instrumentName }),
-    } as ImportedTransaction;
+    if (entry.id !== transactionId || !isSecurityEntry(entry)) return entry;
+    const { isin: _isin, instrumentName: _name, isListed: _isListed, ...receipt } = entry;
+    return { ...receipt, ...namedAs(security) } as ImportedTransaction;
   });
+}
+
+/** It comes from the market's search. */
+function securityOfChoice({ ticker: chosen, nom, isin }: SpinoffChoice): SecurityName {
+  const ticker = chosen.trim().toUpperCase();
+  return {
+    ticker,
+    isin: isin?.trim().toUpperCase(),
+    name: nom?.trim(),
+    ...listedMark(ticker),
+  };
 }
 
 /** The receipts as the user has named them. */
@@ -38,7 +42,8 @@ export const withDesignations = (
   designations: Designations,
 ): ImportedTransaction[] =>
   Array.from(designations).reduce(
-    (named, [id, choice]) => applySpinoffDesignation(named, id, choice),
+    (named, [id, choice]) =>
+      choice.ticker.trim() ? withSecurity(named, id, securityOfChoice(choice)) : named,
     [...transactions],
   );
 
@@ -51,9 +56,9 @@ export function withStoredDesignations(
   let kept = [...transactions];
   for (const { transactionId } of undesignated) {
     const stored = journal.get(transactionId);
-    if (!stored || !isSecurityEntry(stored)) continue;
-    const { ticker, isin, instrumentName: nom } = stored;
-    kept = applySpinoffDesignation(kept, transactionId, { ticker, isin, nom });
+    if (stored && isSecurityEntry(stored)) {
+      kept = withSecurity(kept, transactionId, securityOf(stored));
+    }
   }
   return kept;
 }

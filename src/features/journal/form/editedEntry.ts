@@ -15,6 +15,9 @@ import { type ManualTxErrors, validateManualTx } from "./validateManualTx";
 const COST: (keyof ManualTxForm)[] = ["priceLocal", "amountEur", "costEur"];
 const HELD_BACK: (keyof ManualTxForm)[] = ["withholdingTaxEur", "foreignTaxEur"];
 
+/** What is stored of the cost of traded shares: each says nothing without the others. */
+const COST_OF_TRADE = ["priceLocal", "deviseInstrument", "fxRate", "amountEur"];
+
 /** The entry's fields, each with the fields of the form that it comes from. */
 const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
   date: ["date"],
@@ -124,8 +127,12 @@ export function entryWithForm(
   const rebuilt = entryOfForm(form, () => stored.id) as unknown as Record<string, unknown>;
   const edited = { ...stored } as unknown as Record<string, unknown>;
   let isEdited = false;
+  // What he was shown may be the cost that another account knows: who corrects a part of it says all of it.
+  const isCostSaid =
+    isTrade(stored) && stored.isCostUnknown === true && hasChanged(shown, form, COST);
   for (const [field, sources] of Object.entries(SOURCES)) {
-    if (!hasChanged(shown, form, sources)) continue;
+    const isSaidAlong = isCostSaid && COST_OF_TRADE.includes(field);
+    if (!isSaidAlong && !hasChanged(shown, form, sources)) continue;
     isEdited = true;
     if (rebuilt[field] === undefined) delete edited[field];
     else edited[field] = rebuilt[field];

@@ -29,7 +29,7 @@ export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
     const declared = entries.filter(({ accountId }) => taxed.has(accountId));
     return [
       ...questionsOf(entries.filter(isSplit), asked),
-      ...untoldOrders(declared, { year, method: "cmp" }).map(questionOfOrder),
+      ...untoldOrders(declared, year).map(questionOfOrder),
     ].filter(({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed);
   }, [asked, accounts, journal, year]);
   return questions.length > 0 && <QuestionsNotice questions={questions} />;

@@ -52,8 +52,7 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
                   {question.reason ??
                     t(`${TEXTS}.text.${textOf(question)}`, {
                       ratio: question.split && ratioText(question.split),
-                      ifSold: question.order && withSign(question.order.gainsEur.SELL, format),
-                      ifBought: question.order && withSign(question.order.gainsEur.BUY, format),
+                      ...(question.order && gainsOf(question.order, format)),
                     })}
                 </p>
                 <div className="mt-2 flex flex-wrap gap-2">
@@ -140,15 +139,25 @@ function answersOf({ kind, entry }: Question) {
   return entry ? { enter: "correct", dismiss: "fine" } : { enter: "enter", dismiss: "nothing" };
 }
 
+const gainsOf = ({ times, gainsEur }: UntoldOrder, format: (eur: number) => string) => ({
+  count: times,
+  ifSold: gainsEur && withSign(gainsEur.SELL, format),
+  ifBought: gainsEur && withSign(gainsEur.BUY, format),
+});
+
 function QuestionHeading({ question }: { question: Question }) {
-  const { accountId, day, security } = question;
+  const { accountId, day, security, order } = question;
   const { t } = useTranslation();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const account = findAccount(accounts, accountId);
   return (
     <p className="min-w-0 text-sm">
-      <b>{security?.name || security?.ticker || t(`${TEXTS}.noSecurity`)}</b>
-      {` · ${formatDate(day)}`}
+      <b>
+        {security?.name ||
+          security?.ticker ||
+          t(`${TEXTS}.${order ? "severalSecurities" : "noSecurity"}`)}
+      </b>
+      {!(order && order.times > 1) && ` · ${formatDate(day)}`}
       {account && ` · ${account.label}`}
     </p>
   );

@@ -39,7 +39,7 @@ describe("a saved scenario", () => {
     expect(isModified({ ...loaded, inflation: 0.03 }, scenario)).toBe(true);
   });
 
-  it("of an earlier version gets the values that it lacks", () => {
+  it("with the first fields alone gets the values that it lacks", () => {
     const { id, label, createdAt, updatedAt } = scenario;
     const { retraitMensuel, rendementAnnuel, inflation, includeDividends } = scenario;
     const old: ProjectionScenario = {

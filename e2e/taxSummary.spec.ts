@@ -42,6 +42,42 @@ test("somebody reads the boxes of his return and keeps the detail", async ({ pag
   // The font of every reader of PDF files lacks the letters of the broker's reference.
   const pdf = await save("Générer le PDF");
   expect(await readFile(await pdf.path(), "latin1")).toContain("/BaseFont /LiberationSans");
+
+  await expect(dialog.getByText("Ventes de fin décembre")).toBeVisible();
+  await dialog.getByLabel("Année fiscale").selectOption(`${year + 1}`);
+  await expect(dialog.getByText(pdf.suggestedFilename())).toBeHidden();
+  await expect(dialog.getByText(`la case 3VG de ${year + 1} est de 50,00 €`)).toBeVisible();
+});
+
+test("on a phone the boxes come first, and one answer tells the tax of all dividends", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 360, height: 740 });
+  const paid = { amountLocal: 100, amountEur: 67.8, withholdingTaxEur: 32.2, untoldTax: "kind" };
+  const apple = { ...trade, source: "broker_import", ticker: "AAPL", type: "DIVIDEND", ...paid };
+  await store(page, {
+    settings: { wizardSeen: true, fiscalDisclaimerAck: true },
+    portfolio: { ...peaPortfolio, positions: [], accounts: [cto] },
+    transactions: ["03", "06", "09"].map((month) => ({
+      ...apple,
+      id: `tr:dividend:cto-default:${month}`,
+      date: `${year}-${month}-20`,
+    })),
+  });
+  await open(page, "/comptes/cto-default");
+  await page.getByRole("button", { name: "Actions" }).click();
+  await page.getByRole("menuitem", { name: "IFU" }).click();
+  const summary = page.getByTestId("ifu-export");
+  const credit = summary.getByRole("row", { name: "2AB" });
+  await expect(credit).toBeInViewport({ ratio: 1 });
+  await expect(credit).toContainText("cf. IFU");
+  await summary.getByRole("button", { name: "1 point à vérifier" }).click();
+  await summary.getByRole("button", { name: "Préciser pour AAPL" }).click();
+  await page.getByLabel("Dont impôt étranger").fill("15");
+  await page.getByRole("button", { name: "Enregistrer" }).click();
+  await page.getByRole("button", { name: "Fermer" }).last().click();
+  await expect(credit).toContainText("45,00 €");
+  await expect(summary.getByRole("row", { name: "2BH" })).toContainText("300,00 €");
 });
 
 test("somebody enters what his broker's file left open", async ({ page }) => {

@@ -58,6 +58,19 @@ test("no text repeats a tax rate that the user may change", () => {
   expect(fixed).toEqual([]);
 });
 
+test("a list of brokers leaves out none whose files are read", () => {
+  const brokers =
+    "Saxo,Trade Republic,DEGIRO,Fortuneo,Bourse Direct,Linxea,Interactive Brokers,Trading 212,Swissquote";
+  const lists = [...french, ...english]
+    .map(([key, text]) => ({ key, text: String(text) }))
+    .filter(({ text }) => text.includes("Trade Republic, DEGIRO"));
+  const missing = lists.flatMap(({ key, text }) =>
+    brokers.split(",").flatMap((broker) => (text.includes(broker) ? [] : `${key}: ${broker}`)),
+  );
+  expect(lists).not.toEqual([]);
+  expect(missing).toEqual([]);
+});
+
 test("every text that the code names exists", () => {
   const keys = [...french.keys()];
   const hasTextsUnder = (prefix: string) => keys.some((key) => key.startsWith(prefix));

@@ -17,6 +17,8 @@ interface NoticeProps {
   action?: ReactNode;
   /** The text brings its own emoji or icon. */
   withoutIcon?: boolean | undefined;
+  /** An error that was there before the user did anything: nothing scrolls to it or reads it out. */
+  isStanding?: boolean | undefined;
   className?: string | undefined;
 }
 
@@ -27,12 +29,13 @@ export function Notice({
   children,
   action,
   withoutIcon = false,
+  isStanding = false,
   className,
 }: NoticeProps) {
   const { Icon, box, icon } = TONES[tone];
   return (
     <div
-      role={tone === "error" ? "alert" : undefined}
+      role={tone === "error" && !isStanding ? "alert" : undefined}
       className={mergeClassNames(
         "flex gap-3 rounded-lg border px-4 py-3 text-base text-text",
         box,

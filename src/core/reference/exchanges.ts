@@ -76,6 +76,13 @@ export function exchangeOfMarketCode(code: string): Exchange | undefined {
   return EXCHANGES_BY_MARKET_CODE.get(code.trim().toUpperCase());
 }
 
+/** Journals of former imports name a market after a colon: "700:xhkg". */
+export function countryOfListing(ticker: string): string | undefined {
+  const [, code] = ticker.split(":");
+  const exchange = code ? exchangeOfMarketCode(code) : listingOf(ticker);
+  return exchange?.shown.countryCode;
+}
+
 /** The ticker of what a market lists under a code of its own: 700 in Hong Kong is 0700.HK. */
 export function tickerOnMarket(code: string, market: string): string | undefined {
   const exchange = exchangeOfMarketCode(market);

@@ -2,7 +2,7 @@ import { roundCents } from "../format/numbers";
 import type { DividendEntry } from "../journal/records";
 import type { SecurityName } from "../reference/securities";
 import { fiscalRatesOfYear } from "./fiscalRates";
-import { canHoldForeignTax } from "./foreignTaxCredit";
+import { canHoldForeignTax, isFrenchCompany } from "./foreignTaxCredit";
 
 interface HeldBack {
   /** "YYYY-MM-DD": when the dividend was paid. */
@@ -22,7 +22,8 @@ export type DividendTaxes = Pick<
 
 /**
  * What was held back from a dividend, as the tax return tells it apart. French levies have known rates,
- * the income tax in advance may be waived or lowered by the foreign one: what fits neither is left open.
+ * the income tax in advance may be waived or lowered by the foreign one: what fits neither is left open. Of a
+ * French company it is what France keeps of dividends that are paid abroad, which no levy has touched.
  */
 export function splitHeldBack({
   day,
@@ -52,7 +53,8 @@ export function splitHeldBack({
   const isLowered =
     foreignEur !== undefined && advanceEur > -toleranceEur && advanceEur < fullAdvanceEur;
   if (!isLowered && !isNear(0, advanceEur) && !isNear(fullAdvanceEur, advanceEur)) {
-    return { withholdingTaxEur: heldEur, untoldTax: "kind" };
+    const isKnown = foreignEur === undefined && isFrenchCompany(security);
+    return { withholdingTaxEur: heldEur, ...(!isKnown && { untoldTax: "kind" }) };
   }
   const isWaived = isNear(0, advanceEur);
   const socialTaxEur = isWaived ? frenchEur : roundCents(leviesEur);

@@ -1,4 +1,4 @@
-import { exchangeOfMarketCode, listingOf } from "../reference/exchanges";
+import { countryOfListing } from "../reference/exchanges";
 import { isinOf, type SecurityName } from "../reference/securities";
 
 /** What the tax treaties let France credit, by the country of the company. */
@@ -20,23 +20,9 @@ const DEFAULT_TREATY_RATE = 0.15;
 /** Seats without a treaty: what is due on a dividend follows the place where the share is listed. */
 const TAX_HAVENS = new Set(["KY", "BM", "VG"]);
 
-/** Journals of former imports name a market after a colon: "700:xhkg". */
-function exchangeCodeOfTicker(ticker: string): string | undefined {
-  const colon = ticker.indexOf(":");
-  return colon < 0
-    ? undefined
-    : ticker
-        .slice(colon + 1)
-        .toLowerCase()
-        .trim() || undefined;
-}
-
 function countryOf(security: SecurityName): string | undefined {
   const seat = isinOf(security)?.slice(0, 2);
-  if (seat && !TAX_HAVENS.has(seat)) return seat;
-  const code = exchangeCodeOfTicker(security.ticker);
-  const exchange = code ? exchangeOfMarketCode(code) : listingOf(security.ticker);
-  return exchange?.shown.countryCode;
+  return seat && !TAX_HAVENS.has(seat) ? seat : countryOfListing(security.ticker);
 }
 
 function treatyRateFor(security: SecurityName): number {
@@ -46,18 +32,9 @@ function treatyRateFor(security: SecurityName): number {
 /** A French or Irish company's dividend has none that France would credit. */
 export const canHoldForeignTax = (security: SecurityName) => treatyRateFor(security) > 0;
 
-/**
- * Whether a sum of foreign tax and French levies can hold some of these: alone they are more than any
- * treaty lets the other country keep.
- */
-export function holdsFrenchLevies(
-  withheldEur: number,
-  grossEur: number,
-  security: SecurityName,
-): boolean {
-  const roundingEur = 0.01;
-  return Math.abs(withheldEur) > Math.abs(grossEur) * treatyRateFor(security) + roundingEur;
-}
+/** By its ISIN alone: what is listed in Paris may have its seat abroad. */
+export const isFrenchCompany = (security: SecurityName) =>
+  isinOf(security)?.startsWith("FR") === true;
 
 /** The part of a dividend's foreign tax that lowers the French one. */
 export function foreignTaxCredit(

@@ -1,11 +1,10 @@
-import { FileSpreadsheet, ReceiptText } from "lucide-react";
-import { useEffect, useMemo, useState } from "react";
+import { ArrowDown, TriangleAlert } from "lucide-react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
 import { titulaireDisplayName } from "../../core/accounts/rules";
-import { formatDate } from "../../core/format/dates";
 import type { GainMethod } from "../../core/journal/realizedGains";
 import { useJournal } from "../../core/portfolio/journal";
 import { keepSettings } from "../../core/portfolio/keepSettings";
@@ -18,17 +17,17 @@ import { i18n } from "../../i18n/i18n";
 import { Button } from "../../ui/Button";
 import { ChoiceCards } from "../../ui/ChoiceCards";
 import { DialogFrame } from "../../ui/DialogFrame";
-import { DisabledReason } from "../../ui/DisabledReason";
 import { Field } from "../../ui/Field";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { Select } from "../../ui/Select";
 import { useAsked } from "../journal/questions/useAsked";
+import { DeclaredElsewhere, SettledInJanuary } from "./OtherForms";
 import { ScopeOptions } from "./ScopeOptions";
-import { BoxesCard, SummaryPreview } from "./SummaryPreview";
-import { ExportOutcome, useTaxExports } from "./TaxExports";
+import { BoxesTable, SummaryPreview } from "./SummaryPreview";
+import { TaxExports } from "./TaxExports";
 import { ThingsToCheck } from "./ThingsToCheck";
-import { namesOfDividends, type TaxSummaryOptions, taxSummary } from "./taxSummary";
+import { countOpenPoints, type TaxSummaryOptions, taxSummary } from "./taxSummary";
 
 /** The last complete year: the one to declare. */
 const defaultTaxYear = (now = new Date()) => now.getFullYear() - 1;
@@ -108,22 +107,23 @@ function OpenDialog(props: OpenDialogProps) {
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],
   );
-  const exports = useTaxExports(entries, accounts, options);
 
-  const hasData = summary.sales.length > 0 || summary.dividends.length > 0;
-  const { cryptoLeftOut, interestLeftOut } = summary;
-  const mixedTax = namesOfDividends(summary, summary.dividendsOfMixedTax);
-  const hasTaxedWithdrawal = summary.taxedWithdrawals.length > 0;
-  const hasOpenQuestion = summary.questions.some(({ isDismissed }) => !isDismissed);
+  const { sales, dividends, settledThisYear } = summary;
+  const hasData = sales.length + dividends.length + settledThisYear.length > 0;
+  const openPoints = countOpenPoints(summary);
+  const toCheck = useRef<HTMLElement>(null);
   const account = accounts.find(({ id }) => id === scope);
   const isExplained =
-    (account && hasTaxedWithdrawal) ||
-    cryptoLeftOut.length + interestLeftOut.length + summary.partlyKnown.length > 0 ||
-    hasOpenQuestion;
+    (account && summary.taxedWithdrawals.length > 0) ||
+    summary.cryptoLeftOut.length + summary.interestLeftOut.length + openPoints > 0;
   const isHousehold = titulaires.length >= 2;
   const openJournal = ({ accountId, ticker }: { accountId: string; ticker: string }) => {
     onClose();
     navigate(`/transactions?${new URLSearchParams({ accountId, ticker })}`);
+  };
+  const showPoints = () => {
+    toCheck.current?.scrollIntoView({ block: "start" });
+    toCheck.current?.focus({ preventScroll: true });
   };
 
   return (
@@ -135,66 +135,60 @@ function OpenDialog(props: OpenDialogProps) {
       description={t("ifuExport.subtitle")}
       data-testid="ifu-export"
       footer={
-        <>
-          <ExportOutcome {...exports} />
-          {!hasData && (
-            <DisabledReason id="ifu-no-data">{t("ifuExport.pdfTitleNoData")}</DisabledReason>
-          )}
-          <Button
-            type="button"
-            disabled={!hasData}
-            aria-describedby={hasData ? undefined : "ifu-no-data"}
-            loading={exports.busy === "csv"}
-            title={t(hasData ? "ifuExport.csvTitle" : "ifuExport.csvTitleNoData")}
-            onClick={() => void exports.exportIfuCsv()}
-          >
-            <FileSpreadsheet aria-hidden size={16} />
-            {t("ifuExport.csvBtn")}
-          </Button>
-          <Button
-            type="button"
-            variant="primary"
-            disabled={!hasData}
-            aria-describedby={hasData ? undefined : "ifu-no-data"}
-            loading={exports.busy === "pdf"}
-            title={t(hasData ? "ifuExport.pdfTitle" : "ifuExport.pdfTitleNoData")}
-            onClick={() => void exports.exportIfuPdf()}
-          >
-            <ReceiptText aria-hidden size={16} />
-            {t(exports.busy === "pdf" ? "ifuExport.generating" : "ifuExport.pdfBtn")}
-          </Button>
-        </>
+        // What was saved is that of another choice.
+        <TaxExports
+          key={`${year} ${scope} ${method}`}
+          {...{ entries, accounts, options }}
+          hasData={hasData}
+        />
       }
     >
       <div className="space-y-4">
-        <Notice tone="warning" title={t("ifuExport.disclaimerLabel")}>
-          <p className="text-sm">{t("ifuExport.disclaimerText")}</p>
-          <p className="mt-2 text-sm">
-            <RichText i18nKey="ifuExport.disclaimerGaps" />
-          </p>
-        </Notice>
-        <ThingsToCheck summary={summary} onOpenJournal={openJournal} />
-
-        <div className="grid gap-4 sm:grid-cols-[1fr_2fr]">
-          <Field label={t("ifuExport.yearLabel")}>
-            <Select value={year} onChange={({ target }) => setYear(Number(target.value))}>
-              {taxYearChoices().map((choice) => (
-                <option key={choice}>{choice}</option>
-              ))}
-            </Select>
-          </Field>
-          <Field
-            label={t(isHousehold ? "ifuExport.scopeLabelMulti" : "ifuExport.scopeLabelSingle")}
+        {openPoints > 0 && (
+          <Button
+            type="button"
+            variant="ghost"
+            className="-mt-2 mb-2 -ml-4 text-warning"
+            onClick={showPoints}
           >
-            <Select
-              value={scope}
-              onChange={({ target }) => setScope(target.value)}
-              {...(isHousehold && { "aria-label": t("ifuExport.scopeAriaMulti") })}
+            <TriangleAlert aria-hidden size={16} />
+            {t("ifuExport.openPoints", { count: openPoints })}
+            <ArrowDown aria-hidden size={16} />
+          </Button>
+        )}
+        <section className="rounded-lg border border-border p-4">
+          <h3 className="font-semibold">{t("ifuExport.boxesTitle")}</h3>
+          <div className="mt-2 grid grid-cols-[auto_1fr] gap-3">
+            <Field label={t("ifuExport.yearLabel")}>
+              <Select value={year} onChange={({ target }) => setYear(Number(target.value))}>
+                {taxYearChoices().map((choice) => (
+                  <option key={choice}>{choice}</option>
+                ))}
+              </Select>
+            </Field>
+            <Field
+              label={t(isHousehold ? "ifuExport.scopeLabelMulti" : "ifuExport.scopeLabelSingle")}
             >
-              <ScopeOptions accounts={accounts} titulaires={titulaires} ownerPrefix={OWNER_SCOPE} />
-            </Select>
-          </Field>
-        </div>
+              <Select
+                value={scope}
+                onChange={({ target }) => setScope(target.value)}
+                {...(isHousehold && { "aria-label": t("ifuExport.scopeAriaMulti") })}
+              >
+                <ScopeOptions
+                  accounts={accounts}
+                  titulaires={titulaires}
+                  ownerPrefix={OWNER_SCOPE}
+                />
+              </Select>
+            </Field>
+          </div>
+          {hasData && <BoxesTable summary={summary} />}
+        </section>
+        {!hasData && !isExplained && <NothingToDeclare account={account} />}
+        <SettledInJanuary summary={summary} />
+        <ThingsToCheck ref={toCheck} summary={summary} onOpenJournal={openJournal} />
+        <DeclaredElsewhere summary={summary} />
+        {hasData && <SummaryPreview summary={summary} />}
         <ChoiceCards
           legend={t("ifuExport.methodLabel")}
           value={method}
@@ -212,62 +206,17 @@ function OpenDialog(props: OpenDialogProps) {
             },
           ]}
         />
-
-        {hasTaxedWithdrawal && (
-          <Notice
-            tone="warning"
-            title={t("ifuExport.withdrawalTitle", {
-              year,
-              accounts: summary.taxedWithdrawals.map(({ label }) => label).join(", "),
-            })}
-          >
-            <p className="text-sm">{t("ifuExport.withdrawalBody")}</p>
-          </Notice>
-        )}
-        {mixedTax.length > 0 && (
-          <Notice
-            tone="warning"
-            title={t("ifuExport.mixedTaxTitle", { names: mixedTax.join(", ") })}
-          >
-            <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
-          </Notice>
-        )}
-        {summary.partlyKnown.length > 0 && (
-          <Notice tone="warning" title={t("ifuExport.partlyKnownTitle", { year })}>
-            <ul className="text-sm">
-              {summary.partlyKnown.map(({ account: { id, label }, since }) => (
-                <li key={id}>
-                  {t("ifuExport.partlyKnownLine", { label, date: formatDate(since) })}
-                </li>
-              ))}
-            </ul>
-            <p className="mt-2 text-sm">{t("ifuExport.partlyKnownBody", { year })}</p>
-          </Notice>
-        )}
-        {cryptoLeftOut.length > 0 && (
-          <Notice
-            tone="warning"
-            title={t("ifuExport.cryptoTitle", { year, names: cryptoLeftOut.join(", ") })}
-          >
-            <p className="text-sm">{t("ifuExport.cryptoBody")}</p>
-          </Notice>
-        )}
-        {interestLeftOut.length > 0 && (
-          <Notice
-            tone="warning"
-            title={t("ifuExport.interestTitle", { year, names: interestLeftOut.join(", ") })}
-          >
-            <p className="text-sm">{t("ifuExport.interestBody")}</p>
-          </Notice>
-        )}
-        {hasData ? (
-          <>
-            <BoxesCard summary={summary} />
-            <SummaryPreview summary={summary} />
-          </>
-        ) : (
-          !isExplained && <NothingToDeclare account={account} />
-        )}
+        <Notice tone="warning" title={t("ifuExport.disclaimerLabel")}>
+          <p className="text-sm">{t("ifuExport.disclaimerText")}</p>
+          <p className="mt-2 text-sm">
+            <RichText i18nKey="ifuExport.disclaimerUse" />
+          </p>
+          {openPoints > 0 && (
+            <p className="mt-2 text-sm">
+              <RichText i18nKey="ifuExport.disclaimerGaps" />
+            </p>
+          )}
+        </Notice>
       </div>
     </DialogFrame>
   );

@@ -90,19 +90,21 @@ export function SummaryPreview({ summary }: { summary: TaxSummary }) {
 const ALWAYS_SHOWN = ["3VG", "3VH", "2DC", "2AB", "2CA"];
 
 /** What to copy into the return: in euros, whatever currency the screens are in. */
-export function BoxesCard({ summary }: { summary: TaxSummary }) {
+export function BoxesTable({ summary }: { summary: TaxSummary }) {
   const { t } = useTranslation();
   const current = useFiscalRates();
   const ratesOf = (code: TaxBoxCode) => {
     const income = code === "3VG" || code === "3VH" ? "gains" : "dividends";
     return rateTexts(fiscalRatesOfYear(summary.year, income, current));
   };
+  // A zero would say that there is none.
+  const isUnknown = (amountEur: number | null) =>
+    amountEur === null && summary.dividendsOfMixedTax.length > 0;
   const boxes = taxBoxes(summary).filter(
     ({ code, amountEur }) => amountEur !== null || ALWAYS_SHOWN.includes(code),
   );
   return (
-    <section className="rounded-lg border border-border p-4">
-      <h3 className="font-semibold">{t("ifuExport.boxesTitle")}</h3>
+    <>
       <table className="mt-2 w-full">
         <tbody>
           {boxes.map(({ code, amountEur }) => {
@@ -117,7 +119,7 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
                 </th>
                 <td className="py-2 text-muted">{t(`${key}Label`)}</td>
                 <td className="py-2 pl-4 text-right font-medium tabular-nums">
-                  {code === "2CA" ? (
+                  {code === "2CA" || isUnknown(amountEur) ? (
                     <i className="font-normal text-muted">{t("ifuExport.boxRefBroker")}</i>
                   ) : (
                     formatCurrency(amountEur ?? 0, "EUR")
@@ -128,7 +130,10 @@ export function BoxesCard({ summary }: { summary: TaxSummary }) {
           })}
         </tbody>
       </table>
+      {summary.method === "fifo" && (
+        <p className="mt-3 text-sm text-warning">{t("ifuExport.fifoNotice")}</p>
+      )}
       <p className="mt-3 text-xs text-muted">{t("ifuExport.boxesFootnote")}</p>
-    </section>
+    </>
   );
 }

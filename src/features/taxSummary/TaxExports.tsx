@@ -1,8 +1,11 @@
+import { FileSpreadsheet, ReceiptText } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../core/accounts/records";
 import { messageOf } from "../../core/format/messageOf";
 import type { Transaction } from "../../core/journal/records";
+import { Button } from "../../ui/Button";
+import { DisabledReason } from "../../ui/DisabledReason";
 import { Notice } from "../../ui/Notice";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { saveTaxSummaryCsv } from "./detailCsv";
@@ -15,12 +18,15 @@ const FAILURES = {
   csv: { log: "CSV export", told: "ifuExport.errExportFail", untold: "ifuExport.errExportUnknown" },
 };
 
-/** The files that the dialog writes, one at a time. */
-export function useTaxExports(
-  entries: Transaction[],
-  accounts: Account[],
-  options: TaxSummaryOptions,
-) {
+interface TaxExportsProps {
+  entries: Transaction[];
+  accounts: Account[];
+  options: TaxSummaryOptions;
+  hasData: boolean;
+}
+
+/** Writes the files of the dialog, one at a time, and names the last one above the buttons. */
+export function TaxExports({ entries, accounts, options, hasData }: TaxExportsProps) {
   const { t } = useTranslation();
   const [kind, setKind] = useState<ExportKind>("pdf");
   const [lastFile, setLastFile] = useState<string | null>(null);
@@ -40,31 +46,45 @@ export function useTaxExports(
       setError(message ? t(told, { message }) : t(untold));
     }
   });
-  return {
-    kind,
-    lastFile,
-    error,
-    busy: busy ? kind : null,
-    exportIfuPdf: () => submit("pdf"),
-    exportIfuCsv: () => submit("csv"),
-  };
-}
-
-/** Above the buttons: the long dialog needn't be scrolled to see it. */
-export function ExportOutcome({ kind, lastFile, error }: ReturnType<typeof useTaxExports>) {
-  const { t } = useTranslation();
-  if (error) {
-    return (
-      <Notice tone="error" className="w-full">
-        {error}
-      </Notice>
-    );
-  }
-  if (!lastFile) return null;
+  const busyWith = busy ? kind : null;
+  const waits = { disabled: !hasData, "aria-describedby": hasData ? undefined : "ifu-no-data" };
   return (
-    <Notice tone="success" className="w-full">
-      {t(kind === "csv" ? "ifuExport.csvGenerated" : "ifuExport.pdfGenerated")}{" "}
-      <code className="break-all text-sm">{lastFile}</code>
-    </Notice>
+    <>
+      {error && (
+        <Notice tone="error" className="w-full">
+          {error}
+        </Notice>
+      )}
+      {lastFile && (
+        <Notice tone="success" className="w-full">
+          {t(kind === "csv" ? "ifuExport.csvGenerated" : "ifuExport.pdfGenerated")}{" "}
+          <code className="break-all text-sm">{lastFile}</code>
+        </Notice>
+      )}
+      {!hasData && (
+        <DisabledReason id="ifu-no-data">{t("ifuExport.pdfTitleNoData")}</DisabledReason>
+      )}
+      <Button
+        type="button"
+        {...waits}
+        loading={busyWith === "csv"}
+        title={t(hasData ? "ifuExport.csvTitle" : "ifuExport.csvTitleNoData")}
+        onClick={() => void submit("csv")}
+      >
+        <FileSpreadsheet aria-hidden size={16} />
+        {t("ifuExport.csvBtn")}
+      </Button>
+      <Button
+        type="button"
+        variant="primary"
+        {...waits}
+        loading={busyWith === "pdf"}
+        title={t(hasData ? "ifuExport.pdfTitle" : "ifuExport.pdfTitleNoData")}
+        onClick={() => void submit("pdf")}
+      >
+        <ReceiptText aria-hidden size={16} />
+        {t(busyWith === "pdf" ? "ifuExport.generating" : "ifuExport.pdfBtn")}
+      </Button>
+    </>
   );
 }

@@ -1,14 +1,16 @@
-import type { ReactNode } from "react";
+import { type ReactNode, type Ref, useState } from "react";
 import { useTranslation } from "react-i18next";
-import { formatDateAs } from "../../core/format/dates";
+import { formatDate, formatDateAs } from "../../core/format/dates";
 import { formatQuantity } from "../../core/format/numbers";
 import type { RealizedGain, SplitWithoutRatio } from "../../core/journal/realizedGains";
+import type { DividendEntry } from "../../core/journal/records";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Button } from "../../ui/Button";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
+import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
 import { QuestionsNotice } from "../journal/questions/QuestionsNotice";
-import type { TaxSummary } from "./taxSummary";
+import { countOpenPoints, type TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
 
@@ -39,6 +41,7 @@ function GainWarning<Case extends Security & { key: string }>(props: WarningProp
   if (!first) return null;
   return (
     <Notice
+      isStanding
       tone={tone}
       title={title}
       action={
@@ -162,31 +165,81 @@ function CostWarning({ sales, ...shared }: SalesWarningProps) {
   );
 }
 
+/** The answer to one dividend of a security is that to all. */
+function MixedTaxWarning({ summary }: { summary: TaxSummary }) {
+  const { t } = useTranslation();
+  const [opened, setOpened] = useState<DividendEntry>();
+  const lastOf = new Map(
+    summary.dividendsOfMixedTax.map(({ ticker, entry }) => [summary.nameOf(ticker), entry]),
+  );
+  return (
+    <>
+      {lastOf.size > 0 && (
+        <Notice
+          tone="warning"
+          title={t("ifuExport.mixedTaxTitle")}
+          action={[...lastOf].slice(0, LISTED).map(([name, entry]) => (
+            <Button key={name} type="button" size="sm" onClick={() => setOpened(entry)}>
+              {t("ifuExport.mixedTaxAnswer", { name })}
+            </Button>
+          ))}
+        >
+          <p className="text-sm">{t("ifuExport.mixedTaxBody")}</p>
+          {lastOf.size > LISTED && (
+            <p className="mt-2 text-sm">
+              <em>{t("ifuExport.oversellMore", { count: lastOf.size - LISTED })}</em>
+            </p>
+          )}
+        </Notice>
+      )}
+      <AddTransactionDialog
+        open={opened !== undefined}
+        onClose={() => setOpened(undefined)}
+        editingTransaction={opened}
+      />
+    </>
+  );
+}
+
+function PartlyKnownWarning({ partlyKnown, year }: TaxSummary) {
+  const { t } = useTranslation();
+  if (partlyKnown.length === 0) return null;
+  return (
+    <Notice tone="warning" title={t("ifuExport.partlyKnownTitle", { year })}>
+      <ul className="text-sm">
+        {partlyKnown.map(({ account: { id, label }, since }) => (
+          <li key={id}>{t("ifuExport.partlyKnownLine", { label, date: formatDate(since) })}</li>
+        ))}
+      </ul>
+      <p className="mt-2 text-sm">{t("ifuExport.partlyKnownBody", { year })}</p>
+    </Notice>
+  );
+}
+
 interface ThingsToCheckProps {
   summary: TaxSummary;
   onOpenJournal: (security: Security) => void;
+  ref: Ref<HTMLElement>;
 }
 
 /** All for which the boxes may be wrong. */
-export function ThingsToCheck({ summary, onOpenJournal }: ThingsToCheckProps) {
+export function ThingsToCheck({ summary, onOpenJournal, ref }: ThingsToCheckProps) {
   const { t } = useTranslation();
-  const { questions, problematicSplits, oversoldSales, salesWithoutCost } = summary;
-  const { entriesWithoutRate, entriesAtTypedRate } = summary;
   const netDividends = summary.dividendsAfterTax.map(({ entry }) => entry);
   const shared = { nameOf: summary.nameOf, onOpenJournal };
-  const ofEntries = [...entriesWithoutRate, ...entriesAtTypedRate, ...netDividends];
-  const ofSales = [...problematicSplits, ...oversoldSales, ...salesWithoutCost];
-  const isEmpty = questions.length + ofSales.length + ofEntries.length === 0;
+  const isEmpty = countOpenPoints(summary) + summary.questions.length === 0;
   return (
-    <section className="space-y-3" hidden={isEmpty}>
+    <section ref={ref} tabIndex={-1} className="space-y-3 outline-none" hidden={isEmpty}>
       <h3 className="font-semibold">{t("ifuExport.toCheck")}</h3>
-      <QuestionsNotice questions={questions} />
-      <SplitsWarning {...shared} splits={problematicSplits} />
-      <OversoldWarning {...shared} sales={oversoldSales} />
-      <CostWarning {...shared} sales={salesWithoutCost} />
-      <EntryWarning {...shared} kind="rate" entries={entriesWithoutRate} />
-      <EntryWarning {...shared} kind="typedRate" entries={entriesAtTypedRate} />
+      <QuestionsNotice questions={summary.questions} />
+      <SplitsWarning {...shared} splits={summary.problematicSplits} />
+      <OversoldWarning {...shared} sales={summary.oversoldSales} />
+      <CostWarning {...shared} sales={summary.salesWithoutCost} />
+      <EntryWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
+      <EntryWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
       <EntryWarning {...shared} kind="netDividend" entries={netDividends} />
+      <MixedTaxWarning summary={summary} />
+      <PartlyKnownWarning {...summary} />
     </section>
   );
 }

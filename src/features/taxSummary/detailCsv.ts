@@ -3,12 +3,12 @@ import { saveFile } from "../../core/files/saveFile";
 import { spreadsheetText } from "../../core/format/csv";
 import type { RealizedGain } from "../../core/journal/realizedGains";
 import type { Transaction } from "../../core/journal/records";
-import { DISCLAIMER, warningLines } from "./exportedWarnings";
+import type { TaxDividendLine } from "./dividendLines";
+import { brokersOf, disclaimer, warningLines } from "./exportedWarnings";
 import { accountText, exportName } from "./exportNames";
 import {
   ALL_OWNERS,
   accountLabel,
-  type TaxDividendLine,
   type TaxSummary,
   type TaxSummaryOptions,
   taxSummary,
@@ -52,15 +52,14 @@ export function taxSummaryDetailCsv(
     `# Méthode : ${METHODS[summary.method]}`,
     `# Établi le : ${now.toLocaleString("fr-FR")}`,
     "",
-    ...[DISCLAIMER, ...warningLines(summary, Number.POSITIVE_INFINITY)].flatMap((warning) => [
-      ...warning.map(comment),
-      "",
-    ]),
+    ...[disclaimer(summary), ...warningLines(summary, Number.POSITIVE_INFINITY)].flatMap(
+      (warning) => [...warning.map(comment), ""],
+    ),
     ...salesSection(summary, labelOf),
     "",
     ...synthesisSection(summary),
     "",
-    ...dividendsSection(summary),
+    ...dividendsSection(summary, labelOf),
     "",
     ...notes(summary),
   ];
@@ -156,7 +155,7 @@ const dividendAmounts = (line: TaxDividendLine) => [
   line.amountEur,
 ];
 
-function dividendsSection(summary: TaxSummary): string[] {
+function dividendsSection(summary: TaxSummary, labelOf: (accountId: string) => string): string[] {
   const totals = [
     summary.totalDividendsGrossEur,
     summary.totalWithholdingTaxEur,
@@ -170,7 +169,7 @@ function dividendsSection(summary: TaxSummary): string[] {
     ...summary.dividends.map((line) =>
       [
         line.date.slice(0, 10),
-        csvQuote(line.accountLabel),
+        csvQuote(labelOf(line.entry.accountId)),
         csvQuote(summary.nameOf(line.ticker)),
         line.entry.type,
         decimalComma(line.entry.amountLocal, 4),
@@ -186,12 +185,13 @@ function dividendsSection(summary: TaxSummary): string[] {
 
 function notes(summary: TaxSummary): string[] {
   const amount = (value: number) => `${value.toFixed(2)} EUR`;
+  const brokers = brokersOf(summary);
   return [
     "# === NOTES MAPPING FISCAL 2042 ===",
     "# 2DC = Dividendes bruts (Σ Brut EUR de la colonne ci-dessus)",
     `# 2DC total : ${amount(summary.totalDividendsGrossEur)}`,
     "# 2BH = Revenus déjà soumis aux PS à la source (avec CSG déductible)",
-    `# 2BH total (dividendes Saxo avec PS retenus) : ${amount(summary.totalDividendsGrossSubjectToFrenchPsEur)}`,
+    `# 2BH total (dividendes avec PS retenus par ${brokers}) : ${amount(summary.totalDividendsGrossSubjectToFrenchPsEur)}`,
     "# 2AB = Crédit d'impôt étranger IMPUTABLE (retenue source plafonnée par convention bilatérale, typiquement 15 %)",
     `# 2AB total : ${amount(summary.totalWithholdingTaxImputableEur)} (vs retenue brute ${amount(summary.totalWithholdingTaxEur)})`,
     "# 2CK = Acompte PFNL déjà prélevé à la source par le broker FR",
@@ -199,7 +199,7 @@ function notes(summary: TaxSummary): string[] {
     "",
     "# === DÉFINITIONS COLONNES ===",
     "# Retenue source (EUR) = retenue à la source du pays d'origine (US/UK/CA…) — montant BRUT prélevé. Le crédit imputable (2AB) peut être plafonné.",
-    "# Taxe sociale ext. (EUR) = PS prélevés par le broker FR (Saxo). Pas de case 2042 pour ce montant — implicite dans 2BH.",
+    `# Taxe sociale ext. (EUR) = PS prélevés par ${brokers}. Pas de case 2042 pour ce montant — implicite dans 2BH.`,
     "# Income tax avancé (EUR) = acompte PFNL prélevé à la source par le broker FR — case 2CK.",
     "# Brut = Net + Retenue source + PS + PFNL (toutes les retenues ré-intégrées pour reconstituer le revenu avant prélèvements).",
   ];

@@ -1,13 +1,40 @@
 import type { Question } from "../../core/journal/questions";
-import { formatFrDate, formatFrQuantity } from "./frenchForms";
-import { namesOfDividends, type TaxSummary } from "./taxSummary";
+import { originOf } from "../../core/journal/rowOrigin";
+import { findImporter } from "../import/registry";
+import { formatFrAmount, formatFrDate, formatFrQuantity } from "./frenchForms";
+import {
+  countOpenPoints,
+  isGainInDoubt,
+  namesOfDividends,
+  settledGainBox,
+  type TaxSummary,
+} from "./taxSummary";
 
 /** What the exported documents say of themselves. */
-export const DISCLAIMER = [
-  "[!] Document INDICATIF — la référence fiscale OPPOSABLE reste l'IFU officiel de votre courtier.",
-  "Reportez SES chiffres dans votre déclaration (formulaire Cerfa 2042).",
-  "Écart attendu avec les chiffres de KVN : 5 à 15 %, selon les conventions du courtier.",
-];
+export function disclaimer(summary: TaxSummary): string[] {
+  const lines = [
+    "[!] Document INDICATIF — la référence fiscale OPPOSABLE reste l'IFU officiel de votre courtier.",
+    "Reportez SES chiffres dans votre déclaration (formulaire Cerfa 2042).",
+  ];
+  if (summary.method === "fifo") {
+    lines.push("Calcul en FIFO : la déclaration française demande le prix moyen pondéré (CMP).");
+  }
+  if (countOpenPoints(summary) > 0) {
+    lines.push("Écart attendu avec les chiffres de KVN : 5 à 15 %, car une partie est estimée.");
+  }
+  return lines;
+}
+
+/** Who has held back French levies, where files tell it. */
+export function brokersOf({ dividends }: TaxSummary): string {
+  const names = dividends
+    .filter(({ socialTaxEur }) => socialTaxEur !== 0)
+    .map(({ entry }) => findImporter(originOf(entry).importer))
+    // That of tables from any broker has a description in the place of a name.
+    .map((importer) => (importer?.displayNameKey ? undefined : importer?.displayName));
+  const isKnown = names.length > 0 && names.every((name) => name !== undefined);
+  return isKnown ? [...new Set(names)].join(", ") : "votre courtier";
+}
 
 /** Some names tell enough; the rest is counted. */
 function someOf<Item>(items: readonly Item[], named: number, text: (item: Item) => string): string {
@@ -114,7 +141,7 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       `[!] À VÉRIFIER — dividendes dont l'impôt retenu n'est pas détaillé : ${someOf(mixed, named, String)}.`,
       "Rien ne sépare l'impôt étranger des prélèvements français :",
       "aucun crédit d'impôt (2AB) n'est compté pour eux, ni rien en 2BH et 2CK.",
-      "Action : indiquez la part étrangère dans le journal, ou reportez ces trois cases de l'IFU.",
+      "Action : indiquez la part étrangère d'un dividende de chaque titre, ou reportez ces trois cases de l'IFU.",
     ]);
   }
   const net = namesOfDividends(summary, summary.dividendsAfterTax);
@@ -133,6 +160,20 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       `[!] À COMPLÉTER — année ${year} peut-être incomplète : ${names}.`,
       "Les ventes et les dividendes d'avant ce jour manquent dans ces cases.",
       "Action : importez l'historique de votre courtier, ou ajoutez les montants de son IFU.",
+    ]);
+  }
+  const settled = [...summary.settledThisYear, ...summary.settledNextYear];
+  if (settled.length > 0) {
+    const names = someOf(settled, named, (sale) => {
+      const doubt = isGainInDoubt(sale) ? ", à vérifier" : "";
+      return `${nameOf(sale.ticker)} (${formatFrDate(sale.date)} : ${formatFrAmount(sale.gainEur)} €${doubt})`;
+    });
+    const { code, amountEur } = settledGainBox(summary);
+    warnings.push([
+      "[!] VENTES DE FIN DÉCEMBRE, réglées en janvier : elles sont imposées l'année de leur règlement,",
+      "et l'IFU de votre courtier les y compte. Les cases suivent ici le jour de la vente.",
+      `Ventes concernées : ${names}`,
+      `Case ${code} ${year} selon ces dates : ${formatFrAmount(amountEur ?? 0)} €`,
     ]);
   }
   if (cryptoLeftOut.length > 0) {

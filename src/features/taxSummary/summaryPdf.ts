@@ -12,13 +12,12 @@ import {
 import { saveFile } from "../../core/files/saveFile";
 import type { Transaction } from "../../core/journal/records";
 import { fiscalRatesOfYear, taxRateForRegime } from "../../core/tax/fiscalRates";
-import { DISCLAIMER, warningLines } from "./exportedWarnings";
+import { brokersOf, disclaimer, warningLines } from "./exportedWarnings";
 import { accountText, exportName } from "./exportNames";
 import { formatFrAmount, formatFrDate, formatFrQuantity, stripNarrowSpaces } from "./frenchForms";
 import {
   ALL_OWNERS,
   accountLabel,
-  type TaxBox,
   type TaxBoxCode,
   type TaxSummary,
   type TaxSummaryOptions,
@@ -46,10 +45,9 @@ export async function taxSummaryPdf(
   const names = [
     summary.ownerFilter,
     ...accounts.map(({ label }) => label),
-    ...summary.sales.flatMap(({ ticker, brokerReference = "" }) => [
-      summary.nameOf(ticker),
-      brokerReference,
-    ]),
+    ...[...summary.settledThisYear, ...summary.sales].flatMap(
+      ({ ticker, brokerReference = "" }) => [summary.nameOf(ticker), brokerReference],
+    ),
     ...summary.dividends.map(({ ticker }) => summary.nameOf(ticker)),
     ...summary.cryptoLeftOut,
     ...summary.questions.flatMap(({ security, reason = "" }) => [security?.name ?? "", reason]),
@@ -59,7 +57,7 @@ export async function taxSummaryPdf(
   const sheet: Sheet = { ...pdf, summary, accounts };
 
   let y = writeHeader(sheet);
-  y = writeWarnings(sheet, box(sheet, y, DISCLAIMER, ORANGE) + 8);
+  y = writeWarnings(sheet, box(sheet, y, disclaimer(summary), ORANGE) + 8);
   y = writeSales(sheet, y);
   y = writeDividends(sheet, roomFor(document, y, 50));
   writeBoxes(sheet, roomFor(document, y, 108)); // its table and the notes below it stay together
@@ -268,7 +266,7 @@ function writeSales(sheet: Sheet, y: number): number {
 }
 
 function writeDividends(sheet: Sheet, y: number): number {
-  const { document, summary, table } = sheet;
+  const { document, summary, accounts, table } = sheet;
   const { dividends } = summary;
   title(sheet, "2. Dividendes encaissés", y);
   small(
@@ -305,7 +303,7 @@ function writeDividends(sheet: Sheet, y: number): number {
     ],
     body: dividends.map((line) => [
       formatFrDate(line.date),
-      printable(line.accountLabel),
+      printable(accountLabel(accounts, line.entry.accountId)),
       printable(summary.nameOf(line.ticker)),
       formatFrAmount(line.grossEur),
       formatFrAmount(line.withholdingTaxEur),
@@ -335,18 +333,18 @@ function writeDividends(sheet: Sheet, y: number): number {
 
 interface BoxText {
   label: string;
-  /** Where the amount comes from; for a gain the method of its calculation says it. */
+  /** Where the amount comes from. */
   source?: string;
   sourceWhenUnknown?: string;
 }
 
-const BOX_TEXTS: Record<TaxBoxCode, BoxText> = {
-  "3VG": { label: "Plus-values nettes de cession" },
-  "3VH": { label: "Moins-values nettes (à reporter en valeur absolue)" },
+const boxTexts = (gainSource: string, brokers: string): Record<TaxBoxCode, BoxText> => ({
+  "3VG": { label: "Plus-values nettes de cession", source: gainSource },
+  "3VH": { label: "Moins-values nettes (à reporter en valeur absolue)", source: gainSource },
   "2DC": { label: "Revenus de capitaux mobiliers (dividendes brut)", source: "Calcul KVN" },
   "2BH": {
     label: "Revenus déjà soumis aux PS (avec CSG déductible)",
-    source: "Calcul KVN (dividendes Saxo avec PS retenus)",
+    source: `Calcul KVN (dividendes avec PS retenus par ${brokers})`,
   },
   "2AB": {
     label: "Crédit d'impôt étranger imputable",
@@ -359,16 +357,9 @@ const BOX_TEXTS: Record<TaxBoxCode, BoxText> = {
   },
   "2CK": {
     label: "Acompte PFNL déjà payé",
-    source: "Calcul KVN (Saxo Advanced Income Tax)",
+    source: `Calcul KVN (acompte retenu par ${brokers})`,
   },
-};
-
-function boxRow({ code, amountEur }: TaxBox, gainSource: string): string[] {
-  const { label, source = gainSource, sourceWhenUnknown = "Cf. IFU broker" } = BOX_TEXTS[code];
-  return amountEur === null
-    ? [code, label, "—", sourceWhenUnknown]
-    : [code, label, formatFrAmount(amountEur), source];
-}
+});
 
 function writeBoxes(sheet: Sheet, y: number): void {
   const { document, summary, table } = sheet;
@@ -384,6 +375,7 @@ function writeBoxes(sheet: Sheet, y: number): void {
     problematicSplits.length > 0
       ? "[!] Calcul KVN - splits sans ratio"
       : `Calcul KVN (${method.toUpperCase()})`;
+  const texts = boxTexts(gainSource, brokersOf(summary));
   title(sheet, "3. Récapitulatif déclaration 2042", y);
   const explanation =
     "KVN reporte les montants du journal dans les cases du formulaire 2042 (déclaration annuelle). Les prélèvements faits à la source par le broker (PS, PFNL) qui n'y figurent pas sont à reporter depuis votre IFU.";
@@ -393,7 +385,12 @@ function writeBoxes(sheet: Sheet, y: number): void {
     startY: y + 18,
     styles: { fontSize: 8, cellPadding: 1.8 },
     head: [["Case", "Libellé", "Montant KVN (€)", "Source"]],
-    body: taxBoxes(summary).map((line) => boxRow(line, gainSource)),
+    body: taxBoxes(summary).map(({ code, amountEur }) => {
+      const { label, source = "", sourceWhenUnknown = "Cf. IFU broker" } = texts[code];
+      return amountEur === null
+        ? [code, label, "—", sourceWhenUnknown]
+        : [code, label, formatFrAmount(amountEur), source];
+    }),
     columnStyles: {
       0: { cellWidth: 16, halign: "center", fontStyle: "bold" },
       1: { cellWidth: 80 },

@@ -1,7 +1,12 @@
 import { describe, expect, it, test } from "vitest";
 import type { Account, AccountType } from "../../core/accounts/records";
 import type { GainMethod } from "../../core/journal/realizedGains";
-import type { JournalEntry, TradeEntry, Transaction } from "../../core/journal/records";
+import type {
+  DividendEntry,
+  JournalEntry,
+  TradeEntry,
+  Transaction,
+} from "../../core/journal/records";
 import { foreignTaxCredit } from "../../core/tax/foreignTaxCredit";
 import { buy, cash, correct, dividend, sell, split } from "../../testing/entries";
 import { editedEntry } from "../journal/form/editedEntry";
@@ -9,7 +14,14 @@ import { transactionToFormState } from "../journal/form/manualTxForm";
 import { taxSummaryDetailCsv } from "./detailCsv";
 import { exportName } from "./exportNames";
 import { formatFrAmount, formatFrDate } from "./frenchForms";
-import { ALL_ACCOUNTS, ALL_OWNERS, type TaxSummary, taxBoxes, taxSummary } from "./taxSummary";
+import {
+  ALL_ACCOUNTS,
+  ALL_OWNERS,
+  settledGainBox,
+  type TaxSummary,
+  taxBoxes,
+  taxSummary,
+} from "./taxSummary";
 
 const account = (id: string, type: AccountType, fields: Partial<Account> = {}): Account => ({
   id,
@@ -149,18 +161,19 @@ describe("what a broker's file leaves open of a dividend's tax", () => {
         withholdingTaxEur: tax,
         untoldTax: "kind",
       });
-    const entries = [paid("AAPL", 15), paid("NVDA", 45), paid("TTE.PA", 30), paid("VOD.L", 30)];
+    // Airbus is listed in Paris, and Dutch.
+    const entries = [paid("AAPL", 15), paid("NVDA", 45), paid("AIR.PA", 32.2), paid("VOD.L", 30)];
     const summary = taxSummary(entries, accounts, { year: 2025 });
     // French levies alone are more than the 15 % of the first.
     expect(boxesOf(summary)).toMatchObject({ "2DC": 400, "2AB": 15, "2BH": null, "2CK": null });
     const { csv } = taxSummaryDetailCsv(entries, accounts, { year: 2025 });
     expect(csv).toContain(
-      "dividendes dont l'impôt retenu n'est pas détaillé : NVDA, TTE.PA, VOD.L",
+      "dividendes dont l'impôt retenu n'est pas détaillé : NVDA, AIR.PA, VOD.L",
     );
   });
 
-  it("is known where a French company's ISIN and the rates leave one answer", () => {
-    const paid = (grossEur: number, taxEur: number, isin = "FR0000120271") =>
+  it("is French of a French company", () => {
+    const paid = (grossEur: number, taxEur: number, isin: string | undefined = "FR0000120271") =>
       dividend(grossEur - taxEur, {
         ...on("2025-05-15"),
         source: "broker_import",
@@ -175,8 +188,34 @@ describe("what a broker's file leaves open of a dividend's tax", () => {
     expect(read(paid(14.8, 4.44))).toEqual([1.89, 0]);
     expect(read(paid(14.8, 2.55))).toEqual([0, 0]); // without the income tax in advance
     expect(read(paid(14.8, 4.44), paid(-14.8, -4.44))).toEqual([0, 0]);
-    expect(read(paid(14.8, 3.7))).toEqual([0, 1]);
+    expect(read(paid(14.8, 3.7))).toEqual([0, 0]); // what France keeps of payments abroad
     expect(read(paid(14.8, 4.44, "NL0000226223"))).toEqual([0, 1]);
+    expect(read(paid(14.8, 4.44, ""))).toEqual([1.89, 0]); // listed in Paris, taxed as a French one
+  });
+
+  it("is said once for all dividends of a security", () => {
+    // 100 $ at 0.90: America has kept 15 %, France its levies of 17.2 %, and no advance.
+    const paid = (date: string, grossEur: number, fields: Partial<DividendEntry> = {}) =>
+      dividend(grossEur * 0.678, {
+        ...on(date),
+        source: "broker_import",
+        ticker: "NVIDIA",
+        withholdingTaxEur: grossEur * 0.322,
+        untoldTax: "kind",
+        ...fields,
+      });
+    const first = paid("2025-03-20", 90);
+    const others = [paid("2024-06-20", 50), paid("2025-06-20", 100, { accountId: "gone" })];
+    const other = paid("2025-06-20", 10, { ticker: "MSFT" });
+    const read = (year: number, ...entries: JournalEntry[]) => {
+      const { "2AB": credit, "2BH": levied } = boxesOf(taxSummary(entries, accounts, { year }));
+      return [credit, levied];
+    };
+    expect(read(2025, first, ...others, other)).toEqual([null, null]);
+    const form = { ...transactionToFormState(first), foreignTaxEur: "13,50" };
+    const answered = editedEntry(first, form);
+    expect(read(2025, answered, ...others, other)).toEqual([28.5, 190]);
+    expect(read(2024, answered, ...others, other)).toEqual([7.5, 50]);
   });
 
   it("is asked for where only the net amount is known, until the user has typed it", () => {
@@ -185,6 +224,84 @@ describe("what a broker's file leaves open of a dividend's tax", () => {
     const read = (entry: JournalEntry) => taxSummary([entry], accounts, { year: 2025 });
     expect(read(net).dividendsAfterTax).toHaveLength(1);
     expect(read(typed)).toMatchObject({ dividendsAfterTax: [], totalDividendsGrossEur: 100 });
+  });
+});
+
+describe("a dividend that is taken back and paid anew", () => {
+  const paid = (date: string, grossEur: number, taxEur: number) =>
+    dividend(grossEur - taxEur, {
+      ...on(date),
+      source: "broker_import",
+      ticker: "AAPL",
+      amountLocal: grossEur,
+      withholdingTaxEur: taxEur,
+    });
+  it.each([
+    ["without tax", 0, null],
+    ["with less tax", 9, 9],
+    ["with the same tax, of which the treaty credits a part", 27, 13.5],
+  ])("%s, has one credit", (_name, taxEur, credit) => {
+    const [first, back] = [paid("2025-05-15", 90, 27), paid("2025-06-20", -90, -27)];
+    const entries = [first, back, paid("2025-06-20", 90, taxEur)];
+    const summary = taxSummary(entries, accounts, { year: 2025 });
+    expect(boxesOf(summary)).toMatchObject({ "2DC": 90, "2AB": credit });
+  });
+
+  it("takes back in the next year what the first one has had", () => {
+    const entries = [
+      paid("2024-12-15", 90, 13.5),
+      paid("2025-01-20", -90, -13.5),
+      paid("2025-01-20", 90, 0),
+      paid("2025-03-15", 100, 15),
+    ];
+    const creditOf = (year: number) => boxesOf(taxSummary(entries, accounts, { year }))["2AB"];
+    expect([2024, 2025].map(creditOf)).toEqual([13.5, 1.5]);
+  });
+});
+
+describe("sales that January settles", () => {
+  const entries = [
+    buy(10, 1000, on("2023-01-02")),
+    sell(1, 130, on("2024-12-30")), // +30
+    sell(2, 260, on("2025-06-02")), // +60
+    sell(3, 210, on("2025-12-31")), // −90
+    sell(1, 500, { ...on("2025-12-29"), valueDate: "2026-01-02" }), // +400
+  ];
+  const read = (year: number) => {
+    const summary = taxSummary(entries, accounts, { year });
+    return { summary, boxes: [taxBoxes(summary)[0], settledGainBox(summary)] };
+  };
+
+  it("stay in the year of their day, and are named in both", () => {
+    expect([2024, 2025, 2026].map((year) => read(year).boxes)).toEqual([
+      [
+        { code: "3VG", amountEur: 30 },
+        { code: "3VG", amountEur: 0 },
+      ],
+      [
+        { code: "3VG", amountEur: 370 },
+        { code: "3VG", amountEur: 90 }, // 30 + 60
+      ],
+      [
+        { code: "3VG", amountEur: 0 },
+        { code: "3VG", amountEur: 310 },
+      ],
+    ]);
+    const gains = (year: number) => {
+      const { settledThisYear, settledNextYear } = read(year).summary;
+      return [settledThisYear, settledNextYear].map((sales) => sales.map(({ gainEur }) => gainEur));
+    };
+    expect([2024, 2025, 2026].map(gains)).toEqual([
+      [[], [30]],
+      [[30], [400, -90]],
+      [[400, -90], []],
+    ]);
+  });
+
+  it("are named in the exported files", () => {
+    const { csv } = taxSummaryDetailCsv(entries, accounts, { year: 2026 });
+    expect(csv).toContain("TTE.PA (31/12/2025 : -90,00 €)");
+    expect(csv).toContain("3VG 2026 selon ces dates : 310,00 €");
   });
 });
 
@@ -408,6 +525,25 @@ it("fills the boxes from dividends and the taxes withheld on them, less what was
     "2CA": null,
     "2CG": null,
   });
+});
+
+test.each([
+  ["tr:dividend:cto:1", "Trade Republic"],
+  ["generic:dividend:cto:1", "votre courtier"],
+  ["manual:dividend:1", "votre courtier"],
+])("the files say who has held back the levies of %s: %s", (id, broker) => {
+  const levied = dividend(70, { id, ...on("2024-05-01"), socialTaxEur: 17.2 });
+  const { csv } = taxSummaryDetailCsv([levied], accounts, { year: 2024 });
+  expect(csv).toContain(`PS retenus par ${broker})`);
+  expect(csv).not.toContain("Saxo");
+});
+
+test("an expected gap is named only where something is estimated", () => {
+  const sold = sell(1, 30, on("2024-02-01"));
+  const csvOf = (...entries: Transaction[]) =>
+    taxSummaryDetailCsv(entries, accounts, { year: 2024 }).csv;
+  expect(csvOf(buy(1, 10, on("2023-01-01")), sold)).not.toContain("5 à 15 %");
+  expect(csvOf(sold)).toContain("5 à 15 %");
 });
 
 test.each([

@@ -1,6 +1,5 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
 import { accountOwnerId } from "../../core/accounts/rules";
-import { groupBy } from "../../core/format/groupBy";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
@@ -28,17 +27,16 @@ import { isPayment } from "../../core/portfolio/lines/playSaid";
 import type { Position } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
 import {
-  findSecurity,
-  isinOf,
   type MarketSymbols,
   type SecurityName,
+  symbolOf,
   tickersOf,
 } from "../../core/reference/securities";
-import { splitHeldBack } from "../../core/tax/dividendTaxes";
 import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
-import { foreignTaxCredit, holdsFrenchLevies } from "../../core/tax/foreignTaxCredit";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
+import { isSettledNextYear } from "../../core/tax/settlement";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { dividendLines, foreignCreditSince, type TaxDividendLine } from "./dividendLines";
 import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
 export interface TaxSummaryOptions {
@@ -56,20 +54,6 @@ export interface TaxSummaryOptions {
   marketSymbols?: MarketSymbols;
   /** Rows that nobody could read, and what the user has answered. */
   asked?: Asked;
-}
-
-export interface TaxDividendLine {
-  date: string;
-  accountLabel: string;
-  ticker: string;
-  /** What reached the account. */
-  amountEur: number;
-  withholdingTaxEur: number;
-  socialTaxEur: number;
-  advancedIncomeTaxEur: number;
-  grossEur: number;
-  /** The journal entry that the line stands for. */
-  entry: DividendEntry;
 }
 
 export const ALL_ACCOUNTS = "all-accounts";
@@ -99,6 +83,10 @@ export interface TaxSummary {
   entriesAtTypedRate: TradeEntry[];
   /** What only the user can say of the year's securities, and what he has set aside of it. */
   questions: Question[];
+  /** Of the sales, those that January settles: the law counts them in the next year. */
+  settledNextYear: RealizedGain[];
+  /** Last year's, which the law counts in this one. */
+  settledThisYear: RealizedGain[];
   /** Their tax may be foreign or French, which no file tells: they have no part in the credit. */
   dividendsOfMixedTax: TaxDividendLine[];
   /** Only what was received is known of them: what they were before tax may be more. */
@@ -180,29 +168,30 @@ export function taxSummary(
   const isCrypto = cryptoFinder(accounts, exempt, securities);
   // Entries of an account that is gone are declared all the same.
   const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
-  const withIsin = isinFinder(entries, securities);
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
-  const sales = computeRealizedGains(declared, { accountId, fromDate, toDate, method }).map(
-    inCents,
-  );
+  const lastDecember = `${year - 1}-12-01T00:00:00.000Z`;
+  const gains = computeRealizedGains(declared, {
+    accountId,
+    fromDate: lastDecember,
+    toDate,
+    method,
+  }).map(inCents);
+  const isOfLastYear = ({ date }: RealizedGain) => toMillis(date) < toMillis(fromDate);
+  const sales = gains.filter((sale) => !isOfLastYear(sale));
+  const isSettledLater = settlementFinder(marketSymbols);
+  const settledThisYear = gains.filter(isOfLastYear).filter(isSettledLater);
   const isOfYear = (entry: OfAccount) => {
     const instant = toMillis(entry.date);
     const isInYear = instant >= toMillis(fromDate) && instant <= toMillis(toDate);
     return isInYear && (!accountId || entry.accountId === accountId);
   };
-  const dividends = declared
-    .filter(isDividend)
-    .filter(isOfYear)
-    .map((entry) => withTaxesTold(entry, withIsin(entry)))
-    .map((entry) => dividendLine(entry, accountLabel(accounts, entry.accountId)))
-    .sort((a, b) => (a.date < b.date ? -1 : Number(a.date > b.date)));
-
-  const dividendsOfMixedTax = dividends.filter(
-    ({ entry, withholdingTaxEur, grossEur }) =>
-      entry.untoldTax === "kind" && holdsFrenchLevies(withholdingTaxEur, grossEur, withIsin(entry)),
+  const paidSoFar = dividendLines(declared, securities, marketSymbols).filter(
+    ({ entry }) =>
+      toMillis(entry.date) <= toMillis(toDate) && (!accountId || entry.accountId === accountId),
   );
-  const creditable = dividends.filter((line) => !dividendsOfMixedTax.includes(line));
+  const dividends = paidSoFar.filter(({ entry }) => isOfYear(entry));
+  const isOfMixedTax = ({ entry }: TaxDividendLine) => entry.untoldTax === "kind";
   const tradesOfSold = tradesOf(sales, declared);
   const isInScope = (id: string) =>
     !exempt.has(id) && (ownIds?.has(id) ?? true) && (!accountId || id === accountId);
@@ -230,7 +219,9 @@ export function taxSummary(
       ...(method === "cmp" ? untoldOrders(declared, year).map(questionOfOrder) : []),
     ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
-    dividendsOfMixedTax,
+    settledNextYear: sales.filter(isSettledLater),
+    settledThisYear,
+    dividendsOfMixedTax: dividends.filter(isOfMixedTax),
     dividendsAfterTax: dividends.filter(({ entry }) => entry.untoldTax === "amount"),
     partlyKnown: partlyKnown(
       accounts.filter(({ id }) => isInScope(id)),
@@ -261,17 +252,26 @@ export function taxSummary(
     totalDividendsNetEur: sum(dividends, (line) => line.amountEur),
     totalDividendsGrossEur: sum(dividends, (line) => line.grossEur),
     totalWithholdingTaxEur: sum(dividends, (line) => line.withholdingTaxEur),
-    totalWithholdingTaxImputableEur: sum(byDividend(creditable), (lines) => {
-      const withheldEur = sum(lines, (line) => line.withholdingTaxEur);
-      const grossEur = sum(lines, (line) => line.grossEur);
-      const [security] = lines.map(({ entry }) => withIsin(entry));
-      return security ? roundCents(foreignTaxCredit(withheldEur, grossEur, security)) : 0;
-    }),
+    totalWithholdingTaxImputableEur: foreignCreditSince(
+      fromDate,
+      paidSoFar.filter((line) => !isOfMixedTax(line)),
+    ),
     totalSocialTaxEur: sum(dividends, (line) => line.socialTaxEur),
     totalDividendsGrossSubjectToFrenchPsEur: sum(dividends, (line) =>
       line.socialTaxEur === 0 ? 0 : line.grossEur,
     ),
     totalAdvancedIncomeTaxEur: sum(dividends, (line) => line.advancedIncomeTaxEur),
+  };
+}
+
+function settlementFinder(marketSymbols: MarketSymbols) {
+  return ({ entry }: RealizedGain): boolean => {
+    const { date, valueDate, asRead } = entry;
+    const security = securityOf(entry);
+    const ticker = symbolOf(security, marketSymbols) ?? security.ticker;
+    // The broker's value date isn't that of the day to which the user has corrected the sale.
+    const told = asRead?.date ? undefined : valueDate;
+    return isSettledNextYear({ date, valueDate: told, security: { ...security, ticker } });
   };
 }
 
@@ -299,34 +299,6 @@ function namesOfPaying(entries: readonly Transaction[]): string[] {
     .filter(isSecurityEntry)
     .filter((entry) => entry.type === "SELL" || isDividend(entry));
   return [...new Set(paying.map(({ instrumentName, ticker }) => instrumentName || ticker))];
-}
-
-/** Its tax may be corrected weeks later, in a line of its own: the credit is one for all of them. */
-function byDividend(lines: readonly TaxDividendLine[]): TaxDividendLine[][] {
-  const groups = groupBy(lines, ({ entry }) => {
-    const { accountId, ticker, date, valueDate = date } = entry;
-    return [accountId, ticker, valueDate.slice(0, 10)].join("|");
-  });
-  return [...groups.values()];
-}
-
-/** Not every entry of a security repeats its ISIN. */
-function isinFinder(entries: readonly Transaction[], securities: readonly SecurityName[]) {
-  const known = new Map<string, SecurityName>();
-  const learn = (security: SecurityName) => {
-    if (security.isin) known.set(`${security.ticker}|${security.isin}`, security);
-  };
-  for (const entry of entries) if (isSecurityEntry(entry)) learn(securityOf(entry));
-  securities.forEach(learn);
-  const list = [...known.values()];
-  const found = new Map<string, string | undefined>();
-  return (entry: DividendEntry): SecurityName => {
-    const security = securityOf(entry);
-    if (isinOf(security)) return security;
-    const key = `${security.ticker}|${security.devise}`;
-    if (!found.has(key)) found.set(key, findSecurity(list, security)?.isin);
-    return { ...security, isin: found.get(key) };
-  };
 }
 
 /** Those that the gains are made of. */
@@ -378,56 +350,6 @@ export function accountLabel(accounts: readonly Account[], accountId: string): s
   return accounts.find(({ id }) => id === accountId)?.label ?? accountId;
 }
 
-/**
- * Typed before the form told taxes apart, or knew the rates of that year: it is read as it would be today.
- * Of what a broker's file tells in one sum, that is sure where the company's ISIN rules out a foreign tax
- * and the sum is that of the French levies.
- */
-function withTaxesTold(entry: DividendEntry, security: SecurityName): DividendEntry {
-  const { source, date, amountEur, withholdingTaxEur = 0, untoldTax } = entry;
-  if (untoldTax !== "kind") return entry;
-  const { untoldTax: _, withholdingTaxEur: __, ...told } = entry;
-  const grossEur = amountEur + withholdingTaxEur;
-  const taxesOf = (heldEur: number, ofEur: number) =>
-    splitHeldBack({ day: date, security, heldEur, grossEur: ofEur });
-  if (source === "manual") {
-    const taxes = taxesOf(withholdingTaxEur, grossEur);
-    return taxes.untoldTax ? entry : { ...told, ...taxes };
-  }
-  if (!isinOf(security)) return entry;
-  // What a broker takes back is split as it was when it was paid.
-  const sign = Math.sign(grossEur);
-  const { socialTaxEur, advancedIncomeTaxEur = 0 } = taxesOf(
-    sign * withholdingTaxEur,
-    sign * grossEur,
-  );
-  if (!socialTaxEur) return entry;
-  return {
-    ...told,
-    socialTaxEur: sign * socialTaxEur,
-    advancedIncomeTaxEur: sign * advancedIncomeTaxEur,
-  };
-}
-
-function dividendLine(entry: DividendEntry, label: string): TaxDividendLine {
-  const { date, ticker } = entry;
-  const amountEur = roundCents(entry.amountEur);
-  const withholdingTaxEur = roundCents(entry.withholdingTaxEur ?? 0);
-  const socialTaxEur = roundCents(entry.socialTaxEur ?? 0);
-  const advancedIncomeTaxEur = roundCents(entry.advancedIncomeTaxEur ?? 0);
-  return {
-    date,
-    accountLabel: label,
-    ticker,
-    amountEur,
-    withholdingTaxEur,
-    socialTaxEur,
-    advancedIncomeTaxEur,
-    grossEur: roundCents(amountEur + withholdingTaxEur + socialTaxEur + advancedIncomeTaxEur),
-    entry,
-  };
-}
-
 /** Each security once. */
 export const namesOfDividends = (
   { nameOf }: Pick<TaxSummary, "nameOf">,
@@ -442,12 +364,29 @@ export interface TaxBox {
   amountEur: number | null;
 }
 
+const boxOfGain = (gainEur: number): TaxBox => ({
+  code: gainEur >= 0 ? "3VG" : "3VH",
+  amountEur: Math.abs(gainEur),
+});
+
+/** Nobody knows all that the shares have cost: the summary of the sale's own year says what to do. */
+export const isGainInDoubt = ({ oversoldQty = 0, isCostUnknown }: RealizedGain) =>
+  oversoldQty > 0 || isCostUnknown === true;
+
+/** What the broker's own form has there: he counts a sale in the year that settles it. */
+export function settledGainBox(summary: TaxSummary): TaxBox {
+  const { totalRealizedGainEur, settledNextYear, settledThisYear } = summary;
+  const gainOf = (sales: readonly RealizedGain[]) => sum(sales, ({ gainEur }) => gainEur);
+  return boxOfGain(
+    roundCents(totalRealizedGainEur - gainOf(settledNextYear) + gainOf(settledThisYear)),
+  );
+}
+
 /** The boxes of form 2042, in the order in which they are shown. */
 export function taxBoxes(summary: TaxSummary): TaxBox[] {
-  const { totalRealizedGainEur: gain } = summary;
   const known = (amountEur: number) => (amountEur === 0 ? null : amountEur);
   return [
-    { code: gain >= 0 ? "3VG" : "3VH", amountEur: Math.abs(gain) },
+    boxOfGain(summary.totalRealizedGainEur),
     { code: "2DC", amountEur: summary.totalDividendsGrossEur },
     { code: "2BH", amountEur: known(summary.totalDividendsGrossSubjectToFrenchPsEur) },
     { code: "2AB", amountEur: known(summary.totalWithholdingTaxImputableEur) },
@@ -455,4 +394,20 @@ export function taxBoxes(summary: TaxSummary): TaxBox[] {
     { code: "2CG", amountEur: null },
     { code: "2CK", amountEur: known(summary.totalAdvancedIncomeTaxEur) },
   ];
+}
+
+/** For how many reasons the boxes may be wrong: the user can clear each of them up. */
+export function countOpenPoints(summary: TaxSummary): number {
+  const lists: (readonly unknown[])[] = [
+    summary.questions.filter(({ isDismissed }) => !isDismissed),
+    summary.problematicSplits,
+    summary.oversoldSales,
+    summary.salesWithoutCost,
+    summary.entriesWithoutRate,
+    summary.entriesAtTypedRate,
+    summary.dividendsAfterTax,
+    namesOfDividends(summary, summary.dividendsOfMixedTax),
+    summary.partlyKnown,
+  ];
+  return lists.reduce((count, list) => count + list.length, 0);
 }

@@ -151,6 +151,7 @@ export function DividendFields({
             field="foreignTaxEur"
             labelKey="dividend.foreignTax"
             hint={t(`${TEXTS}.dividend.foreignTaxHint`)}
+            isAsked={form.foreignTaxEur === ""}
             className="sm:col-span-2"
           />
         )}

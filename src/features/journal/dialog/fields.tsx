@@ -32,7 +32,12 @@ interface FormFieldProps extends TxFieldsProps {
   className?: string;
 }
 
-export function NumberField({ field, form, errors, change, ...texts }: FormFieldProps) {
+interface NumberFieldProps extends FormFieldProps {
+  /** It is what the user has opened the dialog for, wherever it stands. */
+  isAsked?: boolean;
+}
+
+export function NumberField({ field, form, errors, change, isAsked, ...texts }: NumberFieldProps) {
   const { t } = useTranslation();
   const { labelKey, hint, required, placeholder, className } = texts;
   return (
@@ -47,6 +52,7 @@ export function NumberField({ field, form, errors, change, ...texts }: FormField
         value={form[field]}
         onChange={(text) => change({ [field]: text })}
         placeholder={placeholder}
+        {...(isAsked && { "data-asks": true, "data-autofocus": true })}
       />
     </Field>
   );

@@ -5,7 +5,13 @@ import { filterEntries, NO_FILTERS, summarize } from "./journalRows";
 
 const ENTRIES = [
   buy(3, 300, { id: "a", date: "2026-01-05T08:00:00.000Z", ticker: "MC.PA", notes: "Prime" }),
-  sell(1, 120, { id: "b", date: "2026-01-06T23:59:39.000Z", brokerReference: "REF-9", feeEur: 2 }),
+  sell(1, 120, {
+    instrumentName: "TotalÉnergies",
+    id: "b",
+    date: "2026-01-06T23:59:39.000Z",
+    brokerReference: "REF-9",
+    feeEur: 2,
+  }),
   dividend(4, { id: "c", date: "2026-01-07T00:00:00.000Z" }),
   cash("CASH_DEPOSIT", 500, { id: "d", date: "2026-01-08T10:00:00.000Z", accountId: "cto" }),
   cash("CASH_WITHDRAWAL", -100, { id: "e", date: "2026-01-08T10:00:00.000Z" }),
@@ -18,6 +24,7 @@ test.each([
   ["an account", { accountId: "cto" }, "d"],
   ["a note, whatever the case", { search: " prime " }, "a"],
   ["the broker's reference", { search: "ref-9" }, "b"],
+  ["a name, also where only another entry has it", { search: "totale" }, "bc"],
   ["the market's symbol", { search: "lvmh.x" }, "a"],
   ["blanks", { search: "  " }, "abcde"],
 ])("filters by %s", (_name, filters, expected) => {

@@ -1,4 +1,6 @@
+import { groupBy } from "../../../core/format/groupBy";
 import { ownValue } from "../../../core/format/ownValue";
+import { foldText } from "../../../core/format/text";
 import { isSecurityEntry } from "../../../core/journal/families";
 import type { Transaction, TransactionType } from "../../../core/journal/records";
 import { txAmount, txTicker } from "../entryCells";
@@ -28,27 +30,40 @@ export function isFiltering({ types, accountId, search, from, to }: JournalFilte
   return types.size > 0 || accountId !== ALL_ACCOUNTS || Boolean(search.trim() || from || to);
 }
 
+/** Not every entry of a security repeats its name. */
+function namesByTicker(entries: readonly Transaction[]): Map<string, string> {
+  const named = groupBy(entries.filter(isSecurityEntry), ({ ticker }) => ticker);
+  return new Map(
+    Array.from(named, ([ticker, ofSecurity]) => [
+      ticker,
+      [...new Set(ofSecurity.map(({ instrumentName = "" }) => instrumentName))].join(" "),
+    ]),
+  );
+}
+
 export function filterEntries(
   entries: readonly Transaction[],
   { types, accountId, search, from, to }: JournalFilters,
   marketSymbols: Readonly<Record<string, string>> = {},
 ): Transaction[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldText(search);
+  const names = wanted ? namesByTicker(entries) : new Map<string, string>();
   const endOfLastDay = `${to}T23:59:59.999Z`;
   const matches = (entry: Transaction) =>
-    [
-      txTicker(entry),
-      // As its file has it, where the journal knows a better ticker.
-      "toldAs" in entry ? entry.toldAs : "",
-      // The page shows it where the broker has an ISIN.
-      ownValue(marketSymbols, txTicker(entry) ?? ""),
-      entry.notes,
-      entry.brokerReference,
-    ]
-      .map((text) => text ?? "")
-      .join(" ")
-      .toLowerCase()
-      .includes(wanted);
+    foldText(
+      [
+        txTicker(entry),
+        names.get(txTicker(entry) ?? ""),
+        // As its file has it, where the journal knows a better ticker.
+        "toldAs" in entry ? entry.toldAs : "",
+        // The page shows it where the broker has an ISIN.
+        ownValue(marketSymbols, txTicker(entry) ?? ""),
+        entry.notes,
+        entry.brokerReference,
+      ]
+        .map((text) => text ?? "")
+        .join(" "),
+    ).includes(wanted);
   return entries.filter(
     (entry) =>
       (types.size === 0 || types.has(entry.type)) &&

@@ -50,13 +50,15 @@ export function ToldElsewhereNotice({
         found={transactions.filter(isTwice).map((typed) => ({ typed, rows: [] }))}
         actionOf={() => false}
       />
-      <ul className="max-h-60 overflow-y-auto text-sm">
-        {positions.filter(isTwice).map(({ ticker, nom, quantite }) => (
-          <li key={ticker}>
-            {formatQuantity(quantite)} × {nom}
-          </li>
-        ))}
-      </ul>
+      {positions.length > 0 && (
+        <ul className="max-h-60 overflow-y-auto text-sm">
+          {positions.filter(isTwice).map(({ ticker, nom, quantite }) => (
+            <li key={ticker}>
+              {formatQuantity(quantite)} × {nom}
+            </li>
+          ))}
+        </ul>
+      )}
       <p className="my-2">
         {t(`${TEXTS}.advice`, {
           count: elsewhere.twice.length,

@@ -8,7 +8,7 @@ export type Envelope = "PEA" | "CTO";
 export type CashByEnvelope = Record<Envelope, number>;
 
 /** "YYYY-MM-DD": when the user typed an amount, or changed it last. Missing for one that he never typed. */
-export interface AccountAmountDays {
+interface AccountAmountDays {
   liquiditesAsOf?: string;
   apportsNetsAsOf?: string;
 }

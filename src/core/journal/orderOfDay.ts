@@ -80,6 +80,7 @@ function couldSellFirst(soldFirst: readonly SecurityEntry[], heldBefore: number)
 
 /** Plays a security once, with a book for each answer. */
 function playBothWays({ accountId, entries }: SecurityGroup, year: number) {
+  const isOfYear = saleOf(year);
   const books = { BUY: new AverageBook(), SELL: new AverageBook() };
   const gainsEur = { BUY: 0, SELL: 0 };
   const asked: TradeEntry[][] = [];
@@ -100,17 +101,18 @@ function playBothWays({ accountId, entries }: SecurityGroup, year: number) {
     for (const first of ["BUY", "SELL"] as const) {
       for (const entry of played[first]) {
         const { costEur } = bookEntry(books[first], entry);
-        if (isSaleOf(year)(entry)) gainsEur[first] += entry.amountEur - costEur;
+        if (isOfYear(entry)) gainsEur[first] += entry.amountEur - costEur;
       }
     }
   }
   return { accountId, asked, answered, gainsEur, movedEur: Math.abs(gainsEur.BUY - gainsEur.SELL) };
 }
 
-const isSaleOf =
-  (year: number) =>
-  (entry: SecurityEntry): entry is TradeEntry =>
-    entry.type === "SELL" && entry.date.startsWith(`${year}-`);
+function saleOf(year: number) {
+  const beginning = `${year}-`;
+  return (entry: SecurityEntry): entry is TradeEntry =>
+    entry.type === "SELL" && entry.date.startsWith(beginning);
+}
 
 /** Less than this is no difference for a box that is rounded to the euro. */
 const SMALLEST_EUR = 0.5;
@@ -120,7 +122,7 @@ const SMALLEST_EUR = 0.5;
  * shares leave first, they do so in either order.
  */
 export function untoldOrders(entries: readonly Transaction[], year: number): UntoldOrder[] {
-  const sold = groupBySecurity(entries).filter((group) => group.entries.some(isSaleOf(year)));
+  const sold = groupBySecurity(entries).filter((group) => group.entries.some(saleOf(year)));
   const played = sold.map((group) => playBothWays(group, year));
   return [...groupBy(played, ({ accountId }) => accountId)].flatMap(([accountId, securities]) => {
     const orderOf = (days: readonly TradeEntry[][]) => ({

@@ -47,12 +47,14 @@ test.each([
   expect(ids()).toEqual(expected);
 });
 
-test("old doubles are removed, two real operations of one day are not", () => {
+test("old doubles are removed, two real operations of one day are not", async () => {
   const edited = row("b", { userEdited: true });
   expect(dedupeImportedTransactions([row("a"), edited, row("c")])).toEqual({
     kept: [edited],
     removedIds: [row("a").id, row("c").id],
   });
+  await transactionStore.getState().replaceAll([row("a"), edited, row("c")]);
+  expect(ids()).toEqual(["b"]);
   const corrected = row("b", { userEdited: true, asRead: { amountEur: -99 } });
   for (const two of [
     [row("a"), row("a#dup2")],

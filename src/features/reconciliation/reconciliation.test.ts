@@ -277,6 +277,12 @@ describe("the months of an account", () => {
     expect(monthOf(now)).toMatchObject({ openingBalance: -273.81, entries: [{ amount: -270.27 }] });
   });
 
+  it("have a payment monthly that was stored without a rhythm", async () => {
+    const { frequency: _, ...stored } = salary;
+    await start({ templates: [stored as RecurringTemplate] });
+    expect(store().templates).toMatchObject([{ frequency: "monthly" }]);
+  });
+
   it("refuse an entry once locked, and say so", async () => {
     await start({ templates: [salary] });
     await store().setMonthLocked("a", now, true);

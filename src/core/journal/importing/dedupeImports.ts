@@ -23,7 +23,7 @@ interface DedupedJournal {
   removedIds: string[];
 }
 
-/** Removes what earlier versions had imported twice under different ids. */
+/** Two files may write a row differently: stored ids that were made of its content then made two entries of it. */
 export function dedupeImportedTransactions(entries: readonly ToldEntry[]): DedupedJournal {
   // What the user corrected may now be like another operation of that day.
   const rows = entries.filter(isCompared).map((entry) => ({ entry, row: asRead(entry) }));

@@ -50,7 +50,9 @@ function keysOf(entry: ToldEntry): string[] {
     : [amountEur, amountEur / fxRate];
   const longestWait = isDividend(entry) ? LONGEST_WAIT_FOR_DIVIDEND_DAYS : LONGEST_WAIT_DAYS;
   const period = Math.floor(daysBetween("2000-01-01", dayOfEntry(entry)) / longestWait);
-  const sizes = new Set(amounts.map((amount) => Math.round(Math.abs(amount) * 100)));
+  // Of one amount at two rates, half a cent may be rounded up and down.
+  const cents = amounts.map((amount) => Math.abs(amount) * 100);
+  const sizes = new Set(cents.flatMap((amount) => [Math.floor(amount), Math.ceil(amount)]));
   return Array.from(sizes).flatMap((size) =>
     [period, period + 1].map((time) => [shares, size, time].join("|")),
   );

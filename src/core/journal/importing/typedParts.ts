@@ -1,5 +1,5 @@
 import { cashEffectEur } from "../engine";
-import { isDividend, isMerger, isSecurityEntry } from "../families";
+import { isDividend, isMerger, isSecurityEntry, namedAs, securityOf } from "../families";
 import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
 import { daysApart } from "../reading/told";
@@ -14,18 +14,9 @@ import type { TypedTwice } from "./typedDecision";
 
 /** What a part has of the entry that it is one of. */
 function sharedBy(typed: ToldSecurity) {
-  const { id, date, accountId, source, onTopOf, ticker, isin, instrumentName, isListed } = typed;
-  return {
-    id,
-    date,
-    accountId,
-    source,
-    ...(onTopOf && { onTopOf }),
-    ticker,
-    ...(isin && { isin }),
-    ...(instrumentName && { instrumentName }),
-    ...(isListed && { isListed }),
-  };
+  const { id, date, accountId, source, onTopOf } = typed;
+  const named = namedAs(securityOf(typed));
+  return { id, date, accountId, source, ...(onTopOf && { onTopOf }), ...named };
 }
 
 /** Each with the id of the entry that it is a part of. */

@@ -154,9 +154,10 @@ export function findTakenBack<Row extends ToldEntry>(
     .toSorted((a, b) => compareText(dayOfEntry(a), dayOfEntry(b)));
   if (counterEntries.length === 0) return new Map();
   const rowsMeantBy = rowsLike(entries);
-  const places = new Map(entries.map((row, place) => [row, place]));
-  const placeOf = (row: Row) => places.get(row) ?? 0;
   const rankOf = (row: Row) => `${touched.has(row) ? 1 : 0} ${dayOfEntry(row)}`;
+  const likeliestFirst = entries.toSorted((a, b) => compareText(rankOf(b), rankOf(a)));
+  const places = new Map(likeliestFirst.map((row, place) => [row, place]));
+  const placeOf = (row: Row) => places.get(row) ?? 0;
   /** Those of each day that have had their turn. */
   const before = new Map<string, CounterEntry[]>();
   const isBookedSince = (row: Row) => {
@@ -174,7 +175,7 @@ export function findTakenBack<Row extends ToldEntry>(
           ? takesBack(counterEntry, asRead(row)) && !isBookedSince(row)
           : takesBack(counterEntry, row),
       )
-      .sort((a, b) => compareText(rankOf(b), rankOf(a)) || placeOf(a) - placeOf(b));
+      .sort((a, b) => placeOf(a) - placeOf(b));
     candidates.set(counterEntry, rows);
     const day = dayOfEntry(counterEntry);
     before.set(day, [...(before.get(day) ?? []), counterEntry]);

@@ -42,4 +42,4 @@ const isWrittenAlike = (one: ToldSecurity, other: ToldSecurity) =>
 
 /** Rows of one name were compared when they were imported: if both are here, they are two operations. */
 const isTold = (known: ToldSecurity, entry: ToldSecurity) =>
-  mayBeOneRow(known, entry) && !isWrittenAlike(known, entry);
+  !isWrittenAlike(known, entry) && mayBeOneRow(known, entry);

@@ -103,7 +103,7 @@ test("the year may come in two files, the later one first, and once more as a wh
   expect(figuresOf(ACCOUNT, 2026)).toEqual(SHOWN);
 });
 
-test("a dividend with a note from an earlier version takes the tax that a later file tells", async () => {
+test("a noted dividend of the first importer, without rows of taxes, takes the tax that a later file tells", async () => {
   const date = "2026-05-04";
   await transactionStore.getState().bulkAdd([
     {

@@ -14,6 +14,7 @@ import { buy } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
 import { importFileText } from "../../../testing/importedFiles";
 import { position } from "../../../testing/positions";
+import { newAccountStore } from "../../requests/openers";
 import { createImportTasks } from "../reader/importTasks";
 import { createCollector, passedOver } from "../toolbox/collector";
 import { ImportBrokerDialog } from "./ImportBrokerDialog";
@@ -99,6 +100,8 @@ test("a file of the PEA alone is for the PEA, and no other account takes it", as
   await userEvent.selectOptions(await target(), "cto");
   expect(screen.getByRole("alert")).toHaveTextContent(/identifié comme un PEA/);
   expect(await importButton()).toBeDisabled();
+  await userEvent.click(screen.getByRole("button", { name: "+ Créer un compte…" }));
+  expect(newAccountStore.getState().shown?.type).toBe("pea");
 });
 
 test("one of the securities account isn't proposed for the PEA that was open", async () => {

@@ -52,7 +52,7 @@ export function groupLines(lines: readonly FiledLine[]): FiledHolding[] {
 }
 
 /** Without the class: firms write that of one security in several ways. */
-function holdingKey({ cusip, option }: FiledLine): string {
+export function holdingKey({ cusip, option }: FiledLine): string {
   return `${cusip}|${option?.toLowerCase() ?? ""}`;
 }
 

@@ -9,6 +9,7 @@ import type { PriceHistoryPoint } from "../../src/core/market/records";
 import { HttpError, type Routes } from "../router";
 import { compareQuarters, type FiledHolding, quarterEnd } from "./holdings";
 import { measurePerformance, pricedTicker } from "./performance";
+import { inSharesOfNow, type ReadSplits } from "./splits";
 
 const QUARTERS_SHOWN = 8;
 const QUARTERS_MEASURED = 13; // three years, and the quarter that is still running
@@ -58,6 +59,7 @@ export interface FilingSources {
   investors: readonly Investor[];
   quartersOf: (investorId: string) => Promise<KnownQuarters>;
   tickersOf: (cusips: readonly string[]) => Promise<KnownTickers>;
+  splitsOf: ReadSplits;
   pricesOf: (tickers: readonly string[]) => Promise<KnownPrices>;
   clock: () => Date;
 }
@@ -87,7 +89,7 @@ export function filingRoutes(sources: FilingSources): Routes {
 }
 
 async function readFiling(
-  { quartersOf, tickersOf }: FilingSources,
+  { quartersOf, tickersOf, splitsOf }: FilingSources,
   id: string,
   period: string | null,
 ): Promise<InvestorFiling> {
@@ -97,16 +99,24 @@ async function readFiling(
   if (!quarter) throw new HttpError(404, "Aucune déclaration pour ce trimestre.");
   const before = known.find((filed) => filed.period === quarterEnd(quarter.period, -1));
   const holdings = await quarter.read();
-  const previous = await before?.read();
-  const cusips = [...holdings, ...(previous ?? [])].map(({ cusip }) => cusip);
+  const filedBefore = await before?.read();
+  const cusips = [...holdings, ...(filedBefore ?? [])].map(({ cusip }) => cusip);
   const { tickers, isComplete } = await tickersOf([...new Set(cusips)]);
+  const compared = {
+    current: holdings,
+    since: before?.period ?? "",
+    until: quarter.period,
+    tickers,
+  };
+  const restated =
+    filedBefore && (await inSharesOfNow({ ...compared, previous: filedBefore }, splitsOf));
   return {
     periode: quarter.period,
     periodes: quarters.map((filed) => filed.period),
-    ...compareQuarters(holdings, previous, tickers),
+    ...compareQuarters(holdings, restated?.previous, tickers),
     deposeLe: quarter.filedOn,
     sourceUrl: quarter.sourceUrl,
-    ...(!isComplete && { codesIncomplets: true }),
+    ...((!isComplete || restated?.isComplete === false) && { codesIncomplets: true }),
     ...(seenAt && { registreVuLe: seenAt }),
   };
 }

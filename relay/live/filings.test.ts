@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { InvestorFiling, InvestorPerformance } from "../../src/core/market/investorRecords";
-import type { PriceHistoryPoint } from "../../src/core/market/records";
+import type { PriceHistoryPoint, StockSplit } from "../../src/core/market/records";
 import { HttpError } from "../router";
 import { liveFilingRoutes } from "./filings";
 import { readFiledForm } from "./filingsForm";
@@ -19,6 +19,7 @@ const outside = {
   agents: new Set<string | undefined>(),
   texts: {} as Record<string, string>,
   tickers: {} as Record<string, string>,
+  splits: {} as Record<string, StockSplit[]>,
   isLimited: false,
 };
 
@@ -32,6 +33,7 @@ beforeEach(async () => {
     agents: new Set(),
     texts: {},
     tickers: {},
+    splits: {},
     isLimited: false,
   });
   archiveFolder = mkdtempSync(join(tmpdir(), "kvn-filings-"));
@@ -71,6 +73,7 @@ function startRelay(readPrices: (ticker: string) => Promise<PriceHistoryPoint[]>
     readRegister: createRegisterReader("me@home.example", 0),
     archiveFolder,
     remember: createMemoryCache(),
+    readSplits: async (ticker) => outside.splits[ticker] ?? [],
     readPrices,
   });
   const ask = async <Answer>(route: string, query = {}, id = "berkshire") => {
@@ -205,6 +208,42 @@ test("a firm that still files thousands of dollars is read in dollars, as the qu
     [2_000, 3],
   ]);
   expect(totalActions).toBe(342_000);
+});
+
+test("a split is no purchase, and hides no sale", async () => {
+  outside.tickers = { "037833100": "AAPL", "67066G104": "NVDA", G1151C101: "ACN" };
+  const split = { date: "2026-08-10", numerator: 3, denominator: 2, direction: "forward" } as const;
+  outside.splits = { AAPL: [split, { ...split, date: "2026-06-30" }], NVDA: [split] };
+  const lines = (...[apple = "", nvidia = "", accenture = ""]: string[]) =>
+    apple + nvidia + accenture;
+  register([
+    {
+      filedOn: "2026-11-14",
+      reportDate: "2026-09-30",
+      lines: lines(
+        row("037833100", 1500, 151),
+        row("67066G104", 1000, 100),
+        row("G1151C101", 900, 200),
+      ),
+    },
+    {
+      filedOn: "2026-08-14",
+      reportDate: "2026-06-30",
+      lines: lines(
+        row("037833100", 1515, 101),
+        row("67066G104", 1500, 100),
+        row("G1151C101", 800, 100),
+      ),
+    },
+  ]);
+  const { positions } = await startRelay().filing();
+  expect(
+    positions.map(({ ticker, statut, quantitePrecedente }) => [ticker, statut, quantitePrecedente]),
+  ).toEqual([
+    ["AAPL", "inchangee", 151],
+    ["NVDA", "allegee", 150],
+    ["ACN", "renforcee", 100],
+  ]);
 });
 
 test("a firm that goes on under another number has one history, and each quarter once", async () => {

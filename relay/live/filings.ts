@@ -2,6 +2,7 @@ import { runPool } from "../../src/core/format/async";
 import type { PriceHistoryPoint } from "../../src/core/market/records";
 import { type FiledLine, groupLines, inDollars } from "../filings/holdings";
 import { type FilingSources, filingRoutes, type KnownQuarters } from "../filings/routes";
+import type { ReadSplits } from "../filings/splits";
 import { HttpError, type Routes } from "../router";
 import { createArchive } from "./filingsArchive";
 import { type FiledPeriod, type FilerIndex, readFiledForm, readFilerIndex } from "./filingsForm";
@@ -35,6 +36,7 @@ interface LiveFilingSettings {
   /** Where filings are kept, which never change. */
   archiveFolder: string | undefined;
   remember: Remember;
+  readSplits: ReadSplits;
   readPrices: (ticker: string) => Promise<PriceHistoryPoint[]>;
 }
 
@@ -124,6 +126,7 @@ export function liveFilingRoutes(settings: LiveFilingSettings): Routes {
     investors: FILERS.map(({ id, gerant, structure, site }) => ({ id, gerant, structure, site })),
     quartersOf,
     tickersOf: createTickerLookup(settings.askIdentifiers, archive),
+    splitsOf: settings.readSplits,
     pricesOf: async (tickers) => {
       const prices = new Map<string, PriceHistoryPoint[]>();
       let isComplete = true;

@@ -74,6 +74,9 @@ export function liveRoutes({
       return results.map(({ ticker }) => ticker);
     });
 
+  const splits = (symbol: string) =>
+    remember(`splits ${symbol}`, HOUR_MS, () => readSplits(reader, symbol));
+
   return {
     ...releaseRoutes,
     ...liveFilingRoutes({
@@ -82,6 +85,7 @@ export function liveRoutes({
       readRegister,
       archiveFolder,
       remember,
+      readSplits: splits,
       readPrices: (ticker) => reader.fetchHistoryNative(ticker, "5y"),
     }),
     ...liveMarketRoutes({ reader, requireAccess, readPrices: history, rateRegisters }),
@@ -98,8 +102,7 @@ export function liveRoutes({
       readInfo: (symbol) =>
         remember(`info ${symbol}`, 12 * HOUR_MS, () => reader.fetchTickerInfoNative(symbol)),
       readHistory: history,
-      readSplits: (symbol) =>
-        remember(`splits ${symbol}`, HOUR_MS, () => readSplits(reader, symbol)),
+      readSplits: splits,
       readStatements: async (symbol, period) => {
         const ofService = remember(`financials ${period} ${symbol}`, HOUR_MS, async () => {
           await requireAccess();

@@ -92,6 +92,7 @@ export function sampleFilingRoutes(clock: () => Date): Routes {
       tickers: new Map(cusips.map((cusip) => [cusip, tickerByCusip.get(cusip) ?? null])),
       isComplete: true,
     }),
+    splitsOf: async () => [], // quantities of all quarters are in today's shares
     pricesOf: async (tickers) => ({
       prices: new Map(
         tickers.flatMap((ticker) => {

@@ -1,4 +1,4 @@
-import { addMonths, monthsBetween } from "../core/format/calendar";
+import { addMonths, currentMonth, monthsBetween } from "../core/format/calendar";
 
 /*
  * The bank accounts of somebody who writes every payment on paper: a line for each month, struck
@@ -118,14 +118,23 @@ export class PaperLedger {
     }
   }
 
-  /** He writes over what the bank hasn't booked, and on the page before him in any case. */
+  /**
+   * He writes over what the bank hasn't booked, and on the page before him in any case, but not over what
+   * he had raised from a later page on.
+   */
   raiseOrder(of: string, from: string, amount: number): void {
     const order = this.orders.get(of);
     if (!order) return;
-    order.amount = amount;
+    const usual = order.amount;
+    const shown = this.find(of, from)?.amount ?? usual;
+    const earlier = this.lines.filter((line) => line.of === of && line.month < from);
+    const last = earlier.sort((a, b) => (a.month < b.month ? -1 : 1)).at(-1);
+    const isRaised = (former: number) =>
+      former === shown || (former === usual && last?.amount === usual);
+    if (isRaised(usual)) order.amount = amount;
     for (const page of this.openPages(order.account, from)) {
       const line = this.find(of, page);
-      if (line && (!line.isTicked || page === from)) line.amount = amount;
+      if (line && (!line.isTicked || page === from) && isRaised(line.amount)) line.amount = amount;
     }
   }
 
@@ -164,19 +173,26 @@ export class PaperLedger {
     if (!loan || loan.payment === payment) return;
     loan.payment = payment;
     for (const line of this.lines) {
-      if (line.of === of && line.month >= from && this.isFree(line)) line.amount = -payment;
+      const isOfTheseTerms = line.month >= loan.start || line.month > currentMonth();
+      if (line.of === of && line.month >= from && isOfTheseTerms && this.isFree(line)) {
+        line.amount = -payment;
+      }
     }
   }
 
-  /** Payments that were due before and aren't there were left out on purpose. */
+  /**
+   * Payments that were due before and aren't there were left out on purpose. Those that are stay where the
+   * loan now starts later.
+   */
   reschedule(of: string, from: string, start: string, months: number): void {
     const loan = this.loans.get(of);
     if (!loan) return;
     const before = { ...loan };
     Object.assign(loan, { start, months });
     for (const line of this.lines) {
+      const wasDue = line.month < start && line.month <= currentMonth();
       const isOver = line.of === of && line.month >= from && !isRunning(loan, line.month);
-      if (isOver && this.isFree(line)) this.strike(line);
+      if (isOver && !wasDue && this.isFree(line)) this.strike(line);
     }
     for (const page of loan.account ? this.openPages(loan.account, from) : []) {
       const isNew = isRunning(loan, page) && !isRunning(before, page);

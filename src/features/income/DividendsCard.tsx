@@ -32,6 +32,7 @@ import {
   computeRealizedDividends12m,
   computeWeightedYield,
   type DividendStatusEntry,
+  fundsWithoutDividend,
   listUpcomingExDividends,
   type PadiResult,
   topDividendContributors,
@@ -117,6 +118,7 @@ function DividendsDetails(props: DividendsDetailsProps) {
   const { unreadCount, onOpen } = props;
   const { t } = useTranslation();
   const { totalEur } = padi;
+  const unknown = fundsWithoutDividend(positions, fundamentalsByTicker, fxRates);
   const { weightedYield, growth, contributors, comparisons, received } = useMemo(
     () => ({
       weightedYield: computeWeightedYield(positions, fundamentalsByTicker, fxRates),
@@ -131,6 +133,11 @@ function DividendsDetails(props: DividendsDetailsProps) {
     <div className="space-y-6">
       {unreadCount > 0 && (
         <Notice tone="warning">{t("dividends.figuresMissing", { count: unreadCount })}</Notice>
+      )}
+      {unknown.length > 0 && (
+        <Notice>
+          {t("dividends.fundsLeftOut", { names: unknown.map(({ nom }) => nom).join(", ") })}
+        </Notice>
       )}
       <DividendsKpiGrid totalEur={totalEur} weightedYield={weightedYield} growth={growth} />
       <DividendsProjectionPanel baseEur={totalEur} dgr={growth.dgr} />
@@ -149,7 +156,11 @@ function eventsOf(
   entry: DividendStatusEntry,
   labels: Record<"ex-dividend" | "dividend-payment", string>,
 ): CalendarEvent[] {
-  const { position, exDividendDate, dividendDate, nom, amountLocal, amountEur, devise } = entry;
+  const { position, exDividendDate, dividendDate, nom, devise, partOfYear } = entry;
+  const paid = (yearly: number | null) =>
+    yearly === null || partOfYear === null ? null : yearly * partOfYear;
+  const amountLocal = paid(entry.amountLocal);
+  const amountEur = paid(entry.amountEur);
   const ticker = shownTicker(position);
   const dates = [
     ["ex-dividend", exDividendDate],

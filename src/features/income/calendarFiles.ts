@@ -9,7 +9,7 @@ export interface CalendarEvent {
   date: string;
   ticker: string;
   nom: string;
-  /** The whole year's dividend, gross. */
+  /** What is paid for that day, gross. */
   amountLocal?: number | null;
   amountEur?: number | null;
   devise?: string;

@@ -1,3 +1,4 @@
+import { daysBetween } from "../../core/format/calendar";
 import { bookEntry, type CostBook, type RemovedShares } from "../../core/journal/costBooks";
 import { isDividend, type SecurityEntry } from "../../core/journal/families";
 import { groupBySecurity, sortTransactions } from "../../core/journal/order";
@@ -8,13 +9,24 @@ import type { PadiResult } from "./dividends";
 export const DEFAULT_DGR = 0.05;
 const DGR_MIN_YEARS = 2;
 const DGR_BOUND = 0.5;
+/** Companies move their payments by some weeks from year to year. */
+const MOVED_DAYS = 45;
 
 export interface DgrEstimate {
   dgr: number;
   source: "transactions" | "default";
 }
 
-type SumsByYear = Map<number, number>;
+interface PaidYear {
+  sum: number;
+  /** Days of the year on which the first and the last payment came. */
+  firstDay: number;
+  lastDay: number;
+}
+
+type PaidYears = Map<number, PaidYear>;
+
+const yearOf = (day: string) => Number(day.slice(0, 4));
 
 /** The shares held while a journal is replayed, and how many of them one of the first has become. */
 class ShareCount implements CostBook {
@@ -48,30 +60,47 @@ class ShareCount implements CostBook {
 }
 
 /**
- * What one share has paid in each full year: whoever buys more of them is paid more, and that is
- * no growth. Where the journal doesn't know the shares, the amounts have to do.
+ * What one share has paid in each year: whoever buys more of them is paid more, and that is no growth. Where the journal doesn't know the shares, the amounts have to do.
  */
 function paidByYear(entries: readonly SecurityEntry[], thisYear: number) {
   const shares = new ShareCount();
-  const paid: { year: number; eur: number; perShare: number }[] = [];
-  let firstFullYear = 0;
+  const paid: { day: string; eur: number; perShare: number }[] = [];
   for (const entry of sortTransactions(entries)) {
-    const year = new Date(entry.date).getUTCFullYear();
-    if (isDividend(entry) && Number.isFinite(entry.amountEur) && year < thisYear) {
+    const day = entry.date.slice(0, 10);
+    if (isDividend(entry) && Number.isFinite(entry.amountEur) && yearOf(day) < thisYear) {
       const eur = entry.amountEur;
-      paid.push({ year, eur, perShare: (eur * shares.perFirstShare) / shares.held });
+      paid.push({ day, eur, perShare: (eur * shares.perFirstShare) / shares.held });
     }
-    if (entry.type === "BUY" && shares.held === 0) firstFullYear = year + 1;
     bookEntry(shares, entry);
   }
   const areSharesKnown = paid.every(({ perShare }) => Number.isFinite(perShare));
-  const sums: SumsByYear = new Map();
-  for (const { year, eur, perShare } of paid) {
-    if (areSharesKnown && year < firstFullYear) continue;
-    sums.set(year, (sums.get(year) ?? 0) + (areSharesKnown ? perShare : eur));
+  const years: PaidYears = new Map();
+  for (const { day, eur, perShare } of paid) {
+    const lastDay = daysBetween(`${day.slice(0, 4)}-01-01`, day);
+    const { sum, firstDay } = years.get(yearOf(day)) ?? { sum: 0, firstDay: lastDay };
+    years.set(yearOf(day), { sum: sum + (areSharesKnown ? perShare : eur), firstDay, lastDay });
   }
-  return { sums, areSharesKnown };
+  return { years, areSharesKnown };
 }
+
+/**
+ * Without a first year that was told, or held, from its middle on, nor a last one up to its middle: some of
+ * their payments are missing.
+ */
+function wholeYears(years: PaidYears): [year: number, paid: PaidYear][] {
+  const whole = [...years].sort(([a], [b]) => a - b);
+  while (startsLate(whole[0], whole[1])) whole.shift();
+  while (endsEarly(whole.at(-1), whole.at(-2))) whole.pop();
+  return whole;
+}
+
+type Year = [year: number, paid: PaidYear] | undefined;
+
+const startsLate = (year: Year, next: Year) =>
+  year && next && year[1].firstDay - next[1].firstDay > MOVED_DAYS;
+
+const endsEarly = (year: Year, previous: Year) =>
+  year && previous && previous[1].lastDay - year[1].lastDay > MOVED_DAYS;
 
 type PaidByTicker = ReadonlyMap<string, ReturnType<typeof paidByYear>>;
 
@@ -83,8 +112,8 @@ function dividendsByTicker(entries: readonly Transaction[], thisYear: number): P
     const known = byTicker.get(ticker);
     if (!known || (paid.areSharesKnown && !known.areSharesKnown)) byTicker.set(ticker, paid);
     else if (paid.areSharesKnown === known.areSharesKnown) {
-      for (const [year, sum] of paid.sums) {
-        known.sums.set(year, Math.max(sum, known.sums.get(year) ?? sum));
+      for (const [year, ofYear] of paid.years) {
+        if (ofYear.sum > (known.years.get(year)?.sum ?? 0)) known.years.set(year, ofYear);
       }
     }
   }
@@ -102,13 +131,14 @@ function readOnce(entries: readonly Transaction[], thisYear: number): PaidByTick
   return paid;
 }
 
-function growthOf(byYear: SumsByYear | undefined, fallback: number): DgrEstimate {
+function growthOf(years: PaidYears | undefined, fallback: number): DgrEstimate {
   const unknown: DgrEstimate = { dgr: fallback, source: "default" };
-  if (!byYear || byYear.size < DGR_MIN_YEARS) return unknown;
-  const [first, last] = [Math.min(...byYear.keys()), Math.max(...byYear.keys())];
-  const [firstSum, lastSum] = [byYear.get(first) ?? 0, byYear.get(last) ?? 0];
+  const whole = wholeYears(years ?? new Map());
+  const [first, last] = [whole[0], whole.at(-1)];
+  if (!first || !last || whole.length < DGR_MIN_YEARS) return unknown;
+  const [[firstYear, { sum: firstSum }], [lastYear, { sum: lastSum }]] = [first, last];
   if (firstSum <= 0 || lastSum < 0) return unknown;
-  return { dgr: (lastSum / firstSum) ** (1 / (last - first)) - 1, source: "transactions" };
+  return { dgr: (lastSum / firstSum) ** (1 / (lastYear - firstYear)) - 1, source: "transactions" };
 }
 
 /** How each security's dividends have grown every year, as the journal tells it: read once for all. */
@@ -118,7 +148,7 @@ export function dividendGrowth(
   now = new Date(),
 ): (ticker: string) => DgrEstimate {
   const received = readOnce(entries, now.getFullYear());
-  return (ticker) => growthOf(received.get(ticker)?.sums, fallback);
+  return (ticker) => growthOf(received.get(ticker)?.years, fallback);
 }
 
 export function computePortfolioDgr(

@@ -1,4 +1,4 @@
-import { dayKey } from "../../core/format/calendar";
+import { addDays, dayKey, dayOf } from "../../core/format/calendar";
 import { ownValue } from "../../core/format/ownValue";
 import { isDividend } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
@@ -7,6 +7,7 @@ import type { FxRates } from "../../core/market/records";
 import { eurRateOf } from "../../core/reference/currencies";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { daysUntil } from "./days";
+import { partOfYear, paymentsOfYear } from "./dividendPayments";
 
 const EX_DIVIDEND_WINDOW_DAYS = 60;
 const RECENT_DAYS = 7;
@@ -21,19 +22,53 @@ function toEur(amount: number, currency: string, fxRates: FxRates): number | nul
   return rate === null ? null : amount * rate;
 }
 
+const isFund = ({ quoteType }: Fundamentals) =>
+  ["ETF", "MUTUALFUND"].includes(quoteType?.toUpperCase() ?? "");
+
+/**
+ * What one share is expected to pay in a year. For funds the data service seldom says so: their payments
+ * or their yield do.
+ */
+function yearlyRate(
+  { coursActuel, quoteDisponible }: ValuedPosition,
+  fundamentals: Fundamentals | undefined,
+  now: Date,
+): number | null {
+  if (!fundamentals) return null;
+  const { dividendRate, dividendYield, dividendHistory, etfProfile } = fundamentals;
+  if (typeof dividendRate === "number" && Number.isFinite(dividendRate)) return dividendRate;
+  if (!isFund(fundamentals)) return null;
+  const payments = paymentsOfYear(dividendHistory, addDays(dayKey(now), 1));
+  if (payments.length > 0) return payments.reduce((sum, amount) => sum + amount, 0);
+  const fundYield = dividendYield ?? etfProfile?.distributionYield ?? null;
+  if (fundYield === 0) return 0;
+  return fundYield !== null && quoteDisponible ? fundYield * coursActuel : null;
+}
+
 /** A dividend has the currency of its security, whatever the line is kept in. */
 function yearlyDividend(
-  { quantite, coursActuelDevise }: ValuedPosition,
+  position: ValuedPosition,
   fundamentals: Fundamentals | undefined,
   fxRates: FxRates,
+  now = new Date(),
 ): { devise: string; amountLocal: number | null; amountEur: number | null } {
-  const devise = fundamentals?.currency || coursActuelDevise;
-  const rate = fundamentals?.dividendRate;
-  if (typeof rate !== "number" || !Number.isFinite(rate)) {
-    return { devise, amountLocal: null, amountEur: null };
-  }
-  const amountLocal = rate * quantite;
+  const devise = fundamentals?.currency || position.coursActuelDevise;
+  const rate = yearlyRate(position, fundamentals, now);
+  if (rate === null) return { devise, amountLocal: null, amountEur: null };
+  const amountLocal = rate * position.quantite;
   return { devise, amountLocal, amountEur: toEur(amountLocal, devise, fxRates) };
+}
+
+/** Funds of which nobody tells what they pay: no income counts them. */
+export function fundsWithoutDividend(
+  positions: readonly ValuedPosition[],
+  fundamentals: FundamentalsByTicker,
+  fxRates: FxRates,
+): ValuedPosition[] {
+  return firstOfEachTicker(positions).filter((position) => {
+    const known = ownValue(fundamentals, position.ticker);
+    return known && isFund(known) && yearlyDividend(position, known, fxRates).amountEur === null;
+  });
 }
 
 interface PadiLine {
@@ -116,6 +151,8 @@ export interface DividendStatusEntry {
   /** The whole year's dividend. */
   amountLocal: number | null;
   amountEur: number | null;
+  /** How much of it comes with these dates; null where nobody knows. */
+  partOfYear: number | null;
 }
 
 export function computeDividendStatus(
@@ -137,7 +174,8 @@ export function computeDividendStatus(
     exDividendDate,
     dividendDate,
     daysToKeyEvent,
-    ...yearlyDividend(position, fundamentals, fxRates),
+    partOfYear: partOfYear(fundamentals?.dividendHistory ?? [], dayOf(exDividendDate)),
+    ...yearlyDividend(position, fundamentals, fxRates, now),
   };
 }
 

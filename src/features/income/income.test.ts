@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it } from "vitest";
 import type { Transaction } from "../../core/journal/records";
 import type { Fundamentals } from "../../core/market/fundamentals";
+import type { EtfProfile } from "../../core/market/fundamentalsRecord";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import { i18n } from "../../i18n/i18n";
 import { buy, dividend as paid, split } from "../../testing/entries";
@@ -8,11 +9,13 @@ import { valuedPosition } from "../../testing/positions";
 import { buildCalendarCsv, buildICalendar, type CalendarEvent } from "./calendarFiles";
 import { daysUntil } from "./days";
 import { computePortfolioDgr, dividendGrowth } from "./dividendGrowth";
+import { partOfYear } from "./dividendPayments";
 import {
   computeDividendStatus,
   computePadi,
   computeRealizedDividends12m,
   computeWeightedYield,
+  fundsWithoutDividend,
   listUpcomingExDividends,
   projectDividendIncome,
   yieldVsFiveYearAvg,
@@ -32,6 +35,14 @@ const paying = (fields: object = {}) =>
 
 const dividend = (date: string, amountEur: number) =>
   ({ type: "DIVIDEND", ticker: "KO", date, amountEur }) as Transaction;
+
+const QUARTERLY = [
+  { date: "2026-04-01", amount: 1.2 },
+  { date: "2026-01-03", amount: 1 },
+  { date: "2025-10-01", amount: 0.9 },
+  { date: "2025-07-02", amount: 0.9 },
+  { date: "2025-04-01", amount: 9 },
+];
 
 describe("the income of the holdings", () => {
   it("is converted at the rate of the dividend's own currency", () => {
@@ -74,6 +85,25 @@ describe("the income of the holdings", () => {
     });
   });
 
+  it.each([
+    [
+      "told from July on",
+      1.1,
+      ["2023-07-05", "2023-10-05", "2024-01-05", "2024-04-05", "2024-07-05", "2024-10-05"],
+    ],
+    [
+      "told until April",
+      1.1 ** 0.5,
+      ["2023-01-05", "2023-04-05", "2023-07-05", "2023-10-05", "2024-01-05", "2024-04-05"],
+    ],
+  ])("is no growth of a year that is only %s", (_, growth, days) => {
+    const entries = days.map((day) => dividend(day, 10));
+    expect(dividendGrowth(entries)("KO")).toEqual({ dgr: 0.05, source: "default" });
+    const nextYear = ["01", "04", "07", "10"].map((month) => dividend(`2025-${month}-05`, 11));
+    const { dgr, source } = dividendGrowth([...entries, ...nextYear])("KO");
+    expect([dgr, source]).toEqual([expect.closeTo(growth - 1), "transactions"]);
+  });
+
   it("takes the year that has just ended into account, in a page that stayed open", () => {
     const entries = [dividend("2024-05-02", 100), dividend("2025-05-02", 110)];
     const growthIn = (year: string) => dividendGrowth(entries, 0.05, new Date(year))("KO").dgr;
@@ -91,6 +121,21 @@ describe("the income of the holdings", () => {
     expect(computeRealizedDividends12m(entries, NOW)).toEqual({ totalEur: 110, count: 2 });
   });
 
+  it.each<[string, Partial<Fundamentals>, number | null]>([
+    ["the payments of a year", { dividendHistory: QUARTERLY }, 4],
+    ["its yield", { dividendYield: 0.03 }, 1.8],
+    ["the yield of its profile", { etfProfile: { distributionYield: 0.02 } as EtfProfile }, 1.2],
+    ["nobody", {}, null],
+    ["a company's past payments don't", { quoteType: "EQUITY", dividendHistory: QUARTERLY }, 0],
+  ])("of a fund without a yearly sum is told by %s", (_, told, perShare) => {
+    const unknown = { dividendRate: null, dividendYield: null, dividendHistory: [] };
+    const KO = { quoteType: "ETF", ...unknown, ...told } as unknown as Fundamentals;
+    const { totalEur } = computePadi([line()], { KO }, { USD: 1 });
+    expect(totalEur).toBeCloseTo(10 * (perShare ?? 0));
+    const leftOut = fundsWithoutDividend([line()], { KO }, { USD: 1 });
+    expect(leftOut).toHaveLength(perShare === null ? 1 : 0);
+  });
+
   it("compares a yield with its average in half points", () => {
     const signals = [5.6, 5.5, 4.4].map(
       (fiveYearAvgDividendYield) =>
@@ -103,6 +148,21 @@ describe("the income of the holdings", () => {
 });
 
 describe("coming dates", () => {
+  it.each([
+    [
+      "quarterly",
+      ["2026-04-01", "2026-01-03", "2025-10-01", "2025-07-02", "2025-04-01"],
+      [],
+      1 / 4,
+    ],
+    ["yearly", ["2025-06-28", "2024-06-25"], [], 1],
+    ["an interim in December", ["2025-12-03", "2025-06-20", "2024-12-03"], [1, 3, 1], 3 / 4],
+    ["nothing for years", ["2023-06-20"], [], null],
+  ])("what comes is a part of the year: %s", (_, days, amounts, part) => {
+    const history = days.map((date, index) => ({ date, amount: amounts[index] ?? 2 }));
+    expect(partOfYear(history, "2026-06-30")).toBe(part);
+  });
+
   it.each([
     ["2026-06-10", "2026-07-01", "imminent", 0],
     ["2026-06-11T00:00:00.000Z", null, "imminent", 1],

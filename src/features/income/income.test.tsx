@@ -41,6 +41,7 @@ describe("the dividends card", () => {
     dividendRate: 2.5,
     dividendYield: 0.05,
     fiveYearAvgDividendYield: 4,
+    dividendHistory: [-80, -170, -260, -350].map((days) => ({ date: dayIn(days), amount: 0.6 })),
     ...calendar({ exDividendDate: dayIn(1), dividendDate: dayIn(50) }),
   });
   const received = { type: "DIVIDEND", ticker: "A", date: dayIn(-30), amountEur: 18.75 };
@@ -82,6 +83,8 @@ describe("the dividends card", () => {
       "SUMMARY:A — Ex-dividende",
       "SUMMARY:A — Versement",
     ]);
+    // A quarter of the year's 25 €.
+    expect(savedText().match(/6\\,25 EUR/g)).toHaveLength(2);
   });
 
   test.each([
@@ -110,6 +113,19 @@ describe("the dividends card", () => {
     );
     await userEvent.click(screen.getByRole("button", { name: /Revenus passifs/ }));
     expect(screen.getByText(/^Sans les dividendes de 1 titre dont/)).toBeVisible();
+  });
+
+  test("names the funds of which nobody tells what they pay", async () => {
+    const fund = company({ quoteType: "ETF", dividendHistory: [] });
+    render(
+      <DividendsCard
+        positions={[held("A"), held("B")]}
+        fundamentalsByTicker={{ A: paying, B: fund }}
+        transactions={[]}
+      />,
+    );
+    await userEvent.click(screen.getByRole("button", { name: /Revenus passifs/ }));
+    expect(screen.getByText(/^Non compté.*: Société B\.$/)).toBeVisible();
   });
 
   test("a share of two accounts opens the line that was pressed", async () => {

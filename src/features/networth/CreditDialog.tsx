@@ -22,6 +22,7 @@ import { AmountInput } from "../../ui/AmountInput";
 import { ClampedNumberInput } from "../../ui/ClampedNumberInput";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Field, TextInput } from "../../ui/Field";
+import { Notice } from "../../ui/Notice";
 import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
@@ -30,6 +31,7 @@ import { addLoan, changeLoan } from "../reconciliation/loans";
 import { LoanSliderField } from "./LoanSliderField";
 import {
   canSaveLoan,
+  hasNewTerms,
   type LoanForm,
   liabilityOf,
   liabilityPatchOf,
@@ -136,6 +138,9 @@ export function CreditDialog({
           />
         </div>
         <LoanTermFields form={form} existing={loan} update={update} />
+        {loan && hasNewTerms(form, loan) && (
+          <Notice>{t("patrimoine.creditDialog.newTerms")}</Notice>
+        )}
         <div className="grid gap-4 sm:grid-cols-2">
           <Field label={t("patrimoine.creditDialog.startDate")}>
             <TextInput

@@ -77,6 +77,13 @@ export function loanTermsOf(form: LoanForm): LoanTerms {
     : { principal, annualRatePct, termMonths, insuranceMonthly };
 }
 
+/** They count from the first day: whoever means them from today on would see a wrong debt. */
+export function hasNewTerms(form: LoanForm, stored: Liability): boolean {
+  return (["principal", "annualRatePct", "termMonths"] as const).some(
+    (term) => form[term] !== stored[term],
+  );
+}
+
 export function canSaveLoan(form: LoanForm): boolean {
   const { mode, totalMonthlyText, startDay } = form;
   const isTotalReadable =

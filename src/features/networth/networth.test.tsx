@@ -277,3 +277,23 @@ test("a loan has any number of payments, and the form says which months it leave
     expect(liabilitiesStore.getState().liabilities).toMatchObject([{ termMonths: 18 }]),
   );
 });
+
+test("who changes a loan's terms is told what to enter when they are new ones", async () => {
+  const existing = await liabilitiesStore.getState().addLiability({
+    type: "mortgage",
+    label: "Maison",
+    principal: 200_000,
+    annualRatePct: 3,
+    termMonths: 240,
+    startDate: "2020-01-05",
+    dayOfMonth: 5,
+    devise: "EUR",
+  });
+  render(<CreditDialog existing={existing} onClose={vi.fn()} />);
+  expect(screen.queryByText(/capital restant dû/)).toBeNull();
+  const user = userEvent.setup();
+  const rate = screen.getByRole("textbox", { name: /Taux annuel/ });
+  await user.clear(rate);
+  await user.type(rate, "2");
+  expect(screen.getByText(/capital restant dû, le nombre de mensualités restantes/)).toBeVisible();
+});

@@ -74,6 +74,20 @@ export function withTemplateAdded(ledger: Ledger, template: RecurringTemplate): 
 
 export type TemplateChanges = Partial<Omit<RecurringTemplate, "id" | "accountId" | "createdAt">>;
 
+/**
+ * Who corrects an earlier month may have typed a rise of later: that stays. A single month that differed,
+ * as with a bonus, is none: there the order had its usual amount before and has it still.
+ */
+function amountsToChange(
+  template: RecurringTemplate,
+  known: readonly { month: string; entry: ReconciliationEntry }[],
+  firstMonth: string,
+): ReadonlySet<number> {
+  const shown = known.find(({ month }) => month === firstMonth)?.entry.amount ?? template.amount;
+  const before = known.findLast(({ month }) => month < firstMonth)?.entry.amount;
+  return new Set(before === template.amount ? [shown, before] : [shown]);
+}
+
 /** Changes a template, and its entries from a month on: only in what `changes` names. */
 export function withTemplateChangedFrom(
   ledger: Ledger,
@@ -83,16 +97,21 @@ export function withTemplateChangedFrom(
 ): Ledger {
   const before = ledger.templates.find(({ id }) => id === templateId);
   if (!before) return ledger;
-  const template = { ...before, ...changes };
-  const { accountId, frequency } = template;
-  const { label, amount, dayOfMonth } = changes;
-  const typed = { ...(label !== undefined && { label }), ...(amount !== undefined && { amount }) };
   const entryId = templateEntryId(templateId);
-  const hasNewRhythm =
-    frequency !== before.frequency || templateAnchorMonth(template) !== templateAnchorMonth(before);
-  const known = monthsOfAccount(ledger.months, accountId).flatMap(({ month, entries }) =>
+  const known = monthsOfAccount(ledger.months, before.accountId).flatMap(({ month, entries }) =>
     entries.filter(({ id }) => id === entryId).map((entry) => ({ month, entry })),
   );
+  const { label, amount, dayOfMonth } = changes;
+  const changedAmounts = amountsToChange(before, known, firstMonth);
+  const withTyped = <Line extends { label: string; amount: number }>(line: Line): Line => ({
+    ...line,
+    ...(label !== undefined && { label }),
+    ...(amount !== undefined && changedAmounts.has(line.amount) && { amount }),
+  });
+  const template = withTyped({ ...before, ...changes, amount: before.amount });
+  const { accountId, frequency } = template;
+  const hasNewRhythm =
+    frequency !== before.frequency || templateAnchorMonth(template) !== templateAnchorMonth(before);
   const startMonth = templateStartMonth(template, known[0]?.month);
   /** One that is missing comes to what the one before it did: today's amount may be higher. */
   const missingEntry = (month: string) => {
@@ -101,7 +120,7 @@ export function withTemplateChangedFrom(
     return model ? { ...entry, label: model.entry.label, amount: model.entry.amount } : entry;
   };
 
-  const changed = { ...ledger, templates: withPatch(ledger.templates, templateId, changes) };
+  const changed = { ...ledger, templates: withPatch(ledger.templates, templateId, template) };
   return withEntryRenewed(changed, entryId, ({ month, ...record }, current) => {
     if (record.accountId !== accountId || month < firstMonth) return current;
     if (current?.pointed) {
@@ -111,10 +130,10 @@ export function withTemplateChangedFrom(
     if (hasNewRhythm && !templateDueInMonth(template, month)) return undefined;
     if (!current) {
       const isMissing = hasNewRhythm && month >= startMonth;
-      return isMissing ? { ...missingEntry(month), ...typed } : undefined;
+      return isMissing ? withTyped(missingEntry(month)) : undefined;
     }
     const date = dayOfMonth !== undefined && dateInMonth(month, dayOfMonth);
-    return { ...current, ...typed, ...(date && { date }) };
+    return { ...withTyped(current), ...(date && { date }) };
   });
 }
 
@@ -131,6 +150,18 @@ export function withoutTemplate(ledger: Ledger, templateId: string, firstMonth =
 const isSameTerm = (loan: Liability, before: Liability) =>
   loan.startDate.slice(0, 7) === before.startDate.slice(0, 7) &&
   loan.termMonths === before.termMonths;
+
+/** Whoever gives a loan a later start has new terms from then on: what was due until then was due. */
+function isOfEarlierTerms(
+  { date = "" }: ReconciliationEntry,
+  { startDate }: Liability,
+  before: Liability | undefined,
+): boolean {
+  const startDay = startDate.slice(0, 10);
+  const hasLaterStart = before !== undefined && before.startDate.slice(0, 10) < startDay;
+  const isBefore = hasLaterStart ? date < startDay : date.slice(0, 7) < startDay.slice(0, 7);
+  return isBefore && date.slice(0, 7) <= currentMonth();
+}
 
 /** Puts the payments of a new or changed loan right, from a month on. */
 export function withLoanPayments(
@@ -161,9 +192,11 @@ export function withLoanPayments(
     const { accountId, month } = record;
     if (month < firstMonth || current?.pointed) return current;
     const payment = payments.get(month);
+    const isKept = payment !== undefined && isOfEarlierTerms(payment.entry, loan, before);
     if (hasNewPayer || hasNewTerm) {
-      // One from before the loan was given other dates stays, and may still change its account.
-      const isDue = loanActiveInMonth(loan, month) || (payment !== undefined && !hasNewTerm);
+      // One that stays from before may still change its account.
+      const isDue =
+        isKept || loanActiveInMonth(loan, month) || (payment !== undefined && !hasNewTerm);
       if (!isDue || wasLeftOut(month)) return undefined;
       const isElsewhere = payment !== undefined && payment.record.accountId !== payer;
       // What another account has paid isn't paid again, and a locked month takes no payment over.
@@ -184,7 +217,7 @@ export function withLoanPayments(
     return {
       ...payment.entry,
       amount: round2(convert(payment.entry.amount, devise)),
-      ...changedFields(entryOfLoan(before, month, convert), entry),
+      ...(!isKept && changedFields(entryOfLoan(before, month, convert), entry)),
     };
   });
 }

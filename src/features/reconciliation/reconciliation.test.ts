@@ -236,6 +236,36 @@ describe("the months of an account", () => {
     expect(balance()).toBe(0);
   });
 
+  it.each([false, true])(
+    "keep what a loan cost before its new terms, ticked: %s",
+    async (isTicked) => {
+      await start({ loans: [current] });
+      if (isTicked) await store().togglePointed("a", now, "loan:l");
+      await store().ensureMonth("a", at(1));
+      const terms = { principal: 600, termMonths: 20, startDate: `${at(1)}-05` };
+      await changeLoan("l", terms, now);
+      await changeLoan("l", { monthlyPaymentOverride: 35 }, now);
+      const payments = [0, 1].map((offset) => monthOf(at(offset)).entries);
+      expect(payments).toMatchObject([[{ amount: -40, date: `${now}-05` }], [{ amount: -35 }]]);
+      expect(balance()).toBe(60);
+    },
+  );
+
+  it("keep a later rise when an earlier amount is corrected, and not a single bonus", async () => {
+    await start({ months: [month(-5, {})] });
+    const { id } = await store().addTemplate(template({ amount: 2000 }), at(-5));
+    const paid = () =>
+      [-5, -4, -3, -2, -1, 0].map((offset) => monthOf(at(offset)).entries[0]?.amount);
+    await store().setRecurringFrom(at(-2), id, { amount: 2200 });
+    await store().setRecurringFrom(at(-4), id, { amount: 2010 });
+    expect(paid()).toEqual([2000, 2010, 2010, 2200, 2200, 2200]);
+    expect(store().templates).toMatchObject([{ amount: 2200 }]);
+    await store().updateEntry("a", at(-1), `tpl:${id}`, { amount: 3000 });
+    await store().setRecurringFrom(at(-1), id, { amount: 2300 });
+    expect(paid()).toEqual([2000, 2010, 2010, 2200, 2300, 2300]);
+    expect(store().templates).toMatchObject([{ amount: 2300 }]);
+  });
+
   it("opened late don't repeat what another account has paid", async () => {
     await start({ months: [month(-2, {})], loans: [current] });
     const { id } = await wealthStore

@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { isAdviceSentence, recommendedActionItems, stripAdviceSentences } from "./advice";
+import {
+  countAdvice,
+  isAdviceSentence,
+  recommendedActionItems,
+  stripAdviceSentences,
+} from "./advice";
+import type { StockAnalysis } from "./records";
 
 test.each([
   ["Réduisez la ligne avant les résultats", true],
@@ -25,4 +31,14 @@ test("a text keeps its other sentences, a list its other points", () => {
     "Résultats le 12 mars",
     "Dette à refinancer",
   ]);
+});
+
+test("what is left out of an analysis is counted, wherever it stands", () => {
+  const analysis = {
+    synthese: "La dette baisse. Vendez !",
+    points_cles: ["Marge de 12 %", ""],
+    risques: ["Surveillez la dette", "Il faut craindre un procès", "Concurrence"],
+    recommandation_action: "Achetez ; résultats le 12 mars",
+  };
+  expect(countAdvice(analysis as StockAnalysis)).toBe(4);
 });

@@ -1,3 +1,5 @@
+import type { StockAnalysis } from "./records";
+
 /*
  * The application informs and gives no investment advice, whatever an AI was asked: sentences
  * that advise are left out of what it shows.
@@ -46,16 +48,29 @@ export function withoutAdvice(texts: readonly string[]): string[] {
   return texts.filter((text) => text.trim() !== "" && !isAdviceSentence(text));
 }
 
+const sentencesOf = (text: string) => text.match(/[^.!?]+[.!?]*/g) ?? [];
+
 export function stripAdviceSentences(text: string): string {
-  const sentences = text.match(/[^.!?]+[.!?]*/g) ?? [];
-  return sentences
-    .filter((sentence) => !isAdviceSentence(sentence))
-    .join("")
-    .trim();
+  const information = sentencesOf(text).filter((sentence) => !isAdviceSentence(sentence));
+  return information.join("").trim();
 }
 
 /** The points of a free text, which providers write as a list or between semicolons. */
-export function recommendedActionItems(text: string | undefined): string[] {
-  const items = (text ?? "").split(/\s*[;\n]\s*|\s+[-•]\s+/);
-  return withoutAdvice(items.map((item) => item.replace(/^[-–—•\s]+/, "").trim()));
+function itemsOf(text = ""): string[] {
+  const items = text.split(/\s*[;\n]\s*|\s+[-•]\s+/);
+  return items.map((item) => item.replace(/^[-–—•\s]+/, "").trim());
+}
+
+export const recommendedActionItems = (text: string | undefined) => withoutAdvice(itemsOf(text));
+
+/** How much of an analysis isn't shown. Risks that are worded as advice would else be missed by nobody. */
+export function countAdvice(analysis: StockAnalysis): number {
+  const { synthese, points_cles, risques, recommandation_action } = analysis;
+  const said = [
+    ...sentencesOf(synthese),
+    ...points_cles,
+    ...risques,
+    ...itemsOf(recommandation_action),
+  ];
+  return said.filter(isAdviceSentence).length;
 }

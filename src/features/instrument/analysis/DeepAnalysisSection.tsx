@@ -11,6 +11,7 @@ import { CollapsibleSection } from "../../../ui/CollapsibleSection";
 import { bold, RichText } from "../../../ui/RichText";
 import { AiDisclaimer } from "../../ai/AiDisclaimer";
 import {
+  countAdvice,
   recommendedActionItems,
   stripAdviceSentences,
   withoutAdvice,
@@ -157,6 +158,7 @@ function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boole
   const { axes, news = [], catalyseur_court_terme: soon, catalyseur_long_terme: later } = analysis;
   const keyPoints = withoutAdvice(analysis.points_cles);
   const risks = withoutAdvice(analysis.risques);
+  const adviceCount = countAdvice(analysis);
   return (
     <article key={`${analysis.provider} ${analysis.date}`} className="animate-fade-in space-y-4">
       <div className="flex flex-wrap items-center gap-2">
@@ -206,6 +208,11 @@ function Analysis({ analysis, isFund }: { analysis: StockAnalysis; isFund: boole
         )}
       </div>
       <RecommendedActionList text={analysis.recommandation_action} />
+      {adviceCount > 0 && (
+        <p className="text-sm text-muted">
+          {t(`${TEXTS}.deepAnalysis.adviceLeftOut`, { count: adviceCount })}
+        </p>
+      )}
       <AiDisclaimer />
       {news.length > 0 && (
         <NewsList

@@ -42,7 +42,7 @@ async function proposedAccountFor(text: string): Promise<string> {
   const overview = await tasks.open(new File([text], "export.csv"));
   const importer = findImporter(overview.importerId);
   if (!importer) throw new Error("Nobody reads the file");
-  const parts = await readParts(tasks, overview, undefined);
+  const parts = await readParts(tasks, overview, {});
   const facts = currentFacts();
   const held = deriveEffectivePositions(currentHoldings());
   const known = new Map(parts.map((part) => [part.sourceId, knownOfPart(part, facts, held)]));

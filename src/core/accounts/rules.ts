@@ -1,4 +1,5 @@
 import { i18n } from "../../i18n/i18n";
+import { dayOf, isTypedDay } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import {
   type Account,
@@ -66,6 +67,10 @@ export function defaultAccountIdForEnvelope(envelope: string | undefined): strin
   return envelope === "PEA" ? PEA_DEFAULT_ACCOUNT_ID : CTO_DEFAULT_ACCOUNT_ID;
 }
 
+/** Its money lies in funds: where none has a quote, their statements tell what they are worth. */
+export const isContract = (account: Pick<Account, "type"> | undefined): boolean =>
+  account !== undefined && ["av", "per", "pee"].includes(account.type);
+
 /** The envelope whose cash and contributions a default account mirrors. */
 export function envelopeOfDefaultAccount(accountId: string): Envelope | undefined {
   if (accountId === PEA_DEFAULT_ACCOUNT_ID) return "PEA";
@@ -77,6 +82,14 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   const hasBuiltInLabel =
     account.id === CTO_DEFAULT_ACCOUNT_ID && account.label === TYPE_TRAITS.cto.label;
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
+}
+
+/**
+ * "YYYY-MM-DD": when the account was opened, from which its tax periods count. Nothing until somebody has
+ * told it: the moment at which the account was made here says nothing of that day.
+ */
+export function openingDayOf({ createdAt }: Pick<Account, "createdAt">): string | undefined {
+  return isTypedDay(createdAt) ? dayOf(createdAt) : undefined;
 }
 
 /** None is known as well as some, once the user has typed it. */
@@ -92,6 +105,10 @@ export function hasKnownContributions({
 }: Pick<Account, "apportsNets" | "apportsNetsAsOf" | "hasUnknownCosts">): boolean {
   return !hasUnknownCosts && (roundCents(apportsNets) !== 0 || apportsNetsAsOf !== undefined);
 }
+
+/** What it has gained since its first day, sold lines included; null where nobody knows what was paid in. */
+export const gainOfAccount = (account: Account, valueEur: number): number | null =>
+  hasKnownContributions(account) ? valueEur - account.apportsNets : null;
 
 export function findAccount(
   accounts: readonly Account[],

@@ -8,6 +8,7 @@ import { account } from "../../../testing/accounts";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { forecastList } from "./forecastList";
+import { replacedLineText } from "./replacedLineText";
 
 const line = (ticker: string, nom: string, quantite: number, fields: Partial<Position> = {}) =>
   position({ ticker, nom, quantite, compte: "CTO", compteId: "cto", ...fields });
@@ -46,6 +47,15 @@ test.each<[string, held: Position, listed: Position, same: string | undefined]>(
   expect(notListed.map(positionKey)).toEqual(same ? [] : [positionKey(held)]);
 });
 
+test.each([
+  ["a line typed since keeps its number", "2026-03-02", /: 10\. .* 12\.$/],
+  ["one typed before takes that of the list", "2026-02-20", /10 titres deviennent 12/],
+])("%s, and both are named", (_name, asOf, text) => {
+  const held = line("MC.PA", "LVMH", 10, { asOf });
+  const { replaced } = forecast([held], [line("MC.PA", "LVMH", 12, { asOf: "2026-03-01" })]);
+  expect(replaced.map(replacedLineText)).toEqual([expect.stringMatching(text)]);
+});
+
 test("a fund in euros that its insurer has renamed is proposed as the same", () => {
   const fund = (id: string, nom: string, coursManuel: number) =>
     line(`manual:${id}`, nom, 1, {
@@ -56,6 +66,20 @@ test("a fund in euros that its insurer has renamed is proposed as the same", () 
   const held = fund("a", "Fonds Euro Nouvelle Génération", 8200);
   const renamed = fund("b", "Euro Objectif Climat", 10_900);
   expect(forecast([held], [renamed]).unnamed[0]?.same?.line.nom).toBe("Euro Objectif Climat");
+});
+
+test("a fund whose money has gone to another one is offered for removal, and no money is asked for", () => {
+  const fund = (nom: string, prixRevient: number, coursManuel: number) =>
+    line(`manual:${nom}`, nom, 1, { valorisationManuelle: true, prixRevient, coursManuel });
+  const money = { liquidites: 10, liquiditesAsOf: "2026-01-02" };
+  const accounts = [account("cto", { ...money, apportsNets: 80_000 })];
+  const euros = fund("Euros", 72_000, 80_000);
+  const left = fund("Immobilier", 900, 1000);
+  const listed = [left, fund("Obligations", 80_000, 80_100)];
+  const { switched, spentEur } = forecast([euros, left], listed, { accounts });
+  expect(switched).toEqual([euros]);
+  expect(spentEur).toBeUndefined();
+  expect(forecast([euros, left], [left], { accounts }).switched).toEqual([]);
 });
 
 test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {

@@ -1,3 +1,4 @@
+import { i18n } from "../../i18n/i18n";
 import { compareText } from "../format/text";
 import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
@@ -133,7 +134,7 @@ export function requireEntry<Entry extends JournalEntry>(
 ): Entry {
   const entry = transactions.get(id);
   if (entry) return entry;
-  throw new Error(`Transaction id "${id}" introuvable. Utiliser addTransaction.`);
+  throw new Error(i18n.t("manualTx.gone"));
 }
 
 /** Null when the journal knows nothing of the account. */
@@ -197,7 +198,9 @@ export const transactionStore = createDocumentStore<JournalData, JournalActions>
     },
     editTransaction: (entry) =>
       change((data) => {
-        requireEntry(data, entry.id);
+        if (!data.transactions.has(entry.id)) {
+          throw new Error(`Transaction id "${entry.id}" introuvable. Utiliser addTransaction.`);
+        }
         return withEntries(data, [entry]);
       }),
     changeEach: (ids, changed) =>

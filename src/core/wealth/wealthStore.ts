@@ -1,3 +1,4 @@
+import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
 import { createDocumentStore } from "../storage/documentStore";
 import { hasFields, readRecords } from "../storage/storedRecords";
@@ -25,6 +26,13 @@ const isWealthItem = hasFields<WealthItem>({
   value: "amount",
   devise: "name",
 });
+
+/** Raises when it isn't there any more: another window may have deleted it. */
+export function requireItem(items: readonly WealthItem[], id: string): WealthItem {
+  const item = items.find((one) => one.id === id);
+  if (item) return item;
+  throw new Error(i18n.t("patrimoine.transfer.gone"));
+}
 
 export const wealthStore = createDocumentStore<
   { items: WealthItem[]; unreadable: readonly unknown[] },
@@ -54,8 +62,8 @@ export const wealthStore = createDocumentStore<
     getWealthItem: (id) => get().items.find((item) => item.id === id),
     transferBetweenItems: (fromId, toId, amount) =>
       change(({ items }) => {
-        const [from, to] = [fromId, toId].map((id) => items.find((item) => item.id === id));
-        if (!(amount > 0) || !from || !to || from === to) return null;
+        const [from, to] = [requireItem(items, fromId), requireItem(items, toId)];
+        if (!(amount > 0) || from === to) return null;
         const updatedAt = new Date().toISOString();
         // An overdrawn account is never raised to zero by taking money out of it.
         const left = Math.min(from.value, Math.max(0, from.value - amount));

@@ -12,9 +12,9 @@ import { BackupFailure } from "./BackupFailure";
 import { BackupImportPreviewDialog } from "./BackupImportPreviewDialog";
 import { BackupScopeChoice } from "./BackupScopeChoice";
 import { type AnyBackup, BACKUP_SCOPE_CARDS, type BackupScope, buildBackup } from "./backupFile";
-import { type ReceivedTransfer, summarizeBackup } from "./backupSummary";
 import { downloadBackup, readBackupFile } from "./backupTransport";
 import { IMPORT_BACKUP_ID } from "./importButton";
+import { type PreviewedTransfer, previewTransfer } from "./lostHere";
 import { restoreWithSafety } from "./restoreFlow";
 import { TransferFileSection } from "./TransferFileSection";
 import { NetworkTransferSection } from "./transfer/network/NetworkTransferSection";
@@ -29,12 +29,12 @@ interface BackupCardProps {
 export function BackupCard({ children }: BackupCardProps) {
   const { t } = useTranslation();
   const [error, setError] = useState("");
-  const [preview, setPreview] = useState<ReceivedTransfer | null>(null);
+  const [preview, setPreview] = useState<PreviewedTransfer | null>(null);
   const [withSafetyCopy, setWithSafetyCopy] = useState(true);
 
-  const showPreview = (backup: AnyBackup) => {
+  const showPreview = async (backup: AnyBackup) => {
     setError("");
-    setPreview({ backup, summary: summarizeBackup(backup) });
+    setPreview(await previewTransfer(backup));
   };
 
   const { submit: restore, busy: isRestoring } = useSubmitOnce(async () => {
@@ -82,7 +82,7 @@ interface BackupFilesProps {
   /** Why the last attempt failed. */
   error: string;
   onError: (message: string) => void;
-  onRead: (backup: AnyBackup) => void;
+  onRead: (backup: AnyBackup) => Promise<void>;
 }
 
 function BackupFiles({ error, onError, onRead }: BackupFilesProps) {
@@ -107,7 +107,7 @@ function BackupFiles({ error, onError, onRead }: BackupFilesProps) {
   const { submit: readFile, busy: isReading } = useSubmitOnce(async (file: File) => {
     onError("");
     try {
-      onRead(await readBackupFile(file));
+      await onRead(await readBackupFile(file));
     } catch (failure) {
       onError(messageOf(failure, "") || t("parametres.data.invalidFile"));
     }

@@ -6,12 +6,14 @@ import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { BACKUP_SCOPE_CARDS } from "./backupFile";
-import type { BackupSummary, ReceivedTransfer } from "./backupSummary";
+import type { BackupSummary } from "./backupSummary";
+import { LostHereNotice } from "./LostHereNotice";
+import type { PreviewedTransfer } from "./lostHere";
 import { summaryFigures } from "./summaryFigures";
 
 interface BackupImportPreviewDialogProps {
   /** Open while there is one. */
-  preview: ReceivedTransfer | null;
+  preview: PreviewedTransfer | null;
   onClose: () => void;
   importing: boolean;
   /** Whether a copy of the current data is saved first. */
@@ -58,6 +60,7 @@ export function BackupImportPreviewDialog({
           />
         </Notice>
         {preview && <BackupContent summary={preview.summary} />}
+        {preview && <LostHereNotice lost={preview.lost} />}
         {preview && preview.summary.unusable > 0 && (
           <Notice tone="warning">
             {t("damagedData.inBackup", { count: preview.summary.unusable })}

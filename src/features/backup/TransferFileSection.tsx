@@ -26,7 +26,7 @@ const TEXTS = "parametres.data.transfer";
 
 interface TransferFileSectionProps {
   /** Shows what the file holds before anything is replaced. */
-  onReceived: (backup: AnyBackup) => void;
+  onReceived: (backup: AnyBackup) => Promise<void>;
 }
 
 /** Takes the documents to another device in a file that nobody reads without its PIN. */
@@ -189,7 +189,7 @@ function Decryption({ file, onReceived, onClose }: DecryptionProps) {
   const { submit, busy } = useSubmitOnce(async () => {
     setError("");
     try {
-      onReceived(await readEncryptedTransferFile(file, pin));
+      await onReceived(await readEncryptedTransferFile(file, pin));
       onClose();
     } catch (failure) {
       setError(messageOf(failure, "") || t("parametres.data.decryptionError"));

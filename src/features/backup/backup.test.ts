@@ -14,6 +14,7 @@ import {
   readBackupFile,
   readEncryptedTransferFile,
 } from "./backupTransport";
+import { lostHere } from "./lostHere";
 import { restoreBackup } from "./restoreBackup";
 import { exportSnapshot } from "./transfer/qr/compactSnapshot";
 
@@ -265,4 +266,34 @@ test("the impact counts what the device holds now", async () => {
   // In the demonstration, what was kept aside would be replaced.
   await storage.save("pre_demo_backup", { version: 2, positions: [line("A"), line("B")] });
   expect(await getImportTargetImpact()).toMatchObject({ positionsCount: 2, accountsCount: 1 });
+});
+
+test("what this device has and the transfer lacks is named before it is replaced", async () => {
+  const old = { portfolio: { positions: [line("A")], accounts: [account("cto-default")] } };
+  const joint = {
+    id: "joint",
+    label: "Compte joint",
+    category: "checking",
+    value: 5,
+    devise: "EUR",
+  };
+  await storage.save("portfolio", {
+    positions: [line("A"), line("B")],
+    accounts: [
+      account("cto-default"),
+      { ...account("new"), label: "PEA de Léa" },
+      { ...account("old"), label: "Ancien", archivedAt: "2026-01-01" },
+    ],
+  });
+  await storage.save("transactions", [cash("CASH_DEPOSIT", 7, { accountId: "new" })]);
+  await storage.save("wealth_items", [joint]);
+  await storage.save("stock_analyses", { A: { verdict: "x" } });
+  expect(await lostHere(backupOf(old))).toEqual([
+    { label: "Comptes", value: "PEA de Léa · Ancien" },
+    { label: "Positions", value: "1" },
+    { label: "Transactions", value: "1" },
+    { label: "Biens et épargne", value: "Compte joint" },
+  ]);
+  // Its own backup takes nothing away.
+  expect(await lostHere(await buildBackup("full"))).toEqual([]);
 });

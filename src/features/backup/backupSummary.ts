@@ -149,7 +149,7 @@ function hasContent(value: unknown): boolean {
  * What the user made, as far as it can be opened. The demonstration ends before an import, which
  * then replaces what was kept aside.
  */
-async function ownDocuments(): Promise<Partial<Record<DataKey, unknown>>> {
+export async function ownDocuments(): Promise<Partial<Record<DataKey, unknown>>> {
   const kept = (await loadKeptAside().catch(() => null)) as Record<string, unknown> | null;
   const ownDocument = (key: DataKey) => {
     if (kept && key === "portfolio") return kept;

@@ -24,7 +24,7 @@ export async function restoreBackup(
   if (backup.version === 3 && backup.fromDemo && !isDemoActive()) {
     throw new Error(i18n.t("parametres.data.importDemoRefused"));
   }
-  const documents = await (backup.version === 2 ? documentsOfV2(backup) : documentsOf(backup));
+  const documents = await documentsOf(backup);
   const sectionsRestored = [...documents.values()].filter((document) => document !== null).length;
   // The last known quotes are no reason to keep the rest from coming back.
   const quotes = documents.get("history") ?? (await storage.load("history").catch(() => null));
@@ -49,7 +49,11 @@ const HOUSEHOLD_KEYS = [
 
 const emptyHousehold = (): NewDocuments => new Map(HOUSEHOLD_KEYS.map((key) => [key, null]));
 
-async function documentsOf(backup: BackupFile): Promise<NewDocuments> {
+/** What a backup puts in the place of this device's own. */
+export const documentsOf = (backup: AnyBackup): Promise<NewDocuments> =>
+  backup.version === 2 ? documentsOfV2(backup) : documentsOfV3(backup);
+
+async function documentsOfV3(backup: BackupFile): Promise<NewDocuments> {
   const documents = emptyHousehold();
   for (const key of scopeKeys(backup.scope)) {
     const document = backup[key];

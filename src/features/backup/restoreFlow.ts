@@ -8,6 +8,7 @@ import { i18n } from "../../i18n/i18n";
 import { buildBackup, requireWholePortfolio, validateBackup } from "./backupFile";
 import { type BackupSummary, summarizeBackup } from "./backupSummary";
 import { downloadBackup } from "./backupTransport";
+import { type Lost, lostHere } from "./lostHere";
 import { announceAfterReload } from "./RestoredNotice";
 import { restoreBackup } from "./restoreBackup";
 import { summaryFigures } from "./summaryFigures";
@@ -39,7 +40,7 @@ const RELOAD_AFTER_DOWNLOAD_MS = 1_000;
 /** The one way for a backup into this device, wherever it comes from. */
 export async function restoreWithSafety(
   content: unknown,
-  { confirm = askToRestore, safetyCopy = "wanted", announce }: RestoreOptions = {},
+  { confirm, safetyCopy = "wanted", announce }: RestoreOptions = {},
 ): Promise<RestoreOutcome> {
   try {
     const backup = validateBackup(content);
@@ -47,7 +48,9 @@ export async function restoreWithSafety(
     if (backup.version === 3 && backup.fromDemo) {
       throw new Error(i18n.t("parametres.data.importDemoRefused"));
     }
-    if (!(await confirm(summarizeBackup(backup)))) return { status: "cancelled" };
+    const summary = summarizeBackup(backup);
+    const isAgreed = await (confirm?.(summary) ?? askToRestore(summary, await lostHere(backup)));
+    if (!isAgreed) return { status: "cancelled" };
     await leaveDemonstration();
     if (safetyCopy === "required") await saveSafetyCopy();
     if (safetyCopy === "wanted" && !(await saveSafetyCopyOrAsk())) return { status: "cancelled" };
@@ -69,7 +72,7 @@ export async function restoreWithSafety(
   }
 }
 
-function askToRestore(summary: BackupSummary): Promise<boolean> {
+function askToRestore(summary: BackupSummary, lost: readonly Lost[]): Promise<boolean> {
   const { positions, transactions, exported, unusable } = summary;
   const date = formatDate(exported);
   return openConfirm({
@@ -80,6 +83,11 @@ function askToRestore(summary: BackupSummary): Promise<boolean> {
         .filter(({ name }) => name !== "positions" && name !== "transactions")
         .map(({ label, value }) => i18n.t("common.labelled", { label, value }))
         .join("\n"),
+      lost.length > 0 &&
+        [
+          i18n.t("parametres.importDialog.lostHere"),
+          ...lost.map((one) => i18n.t("common.labelled", { ...one })),
+        ].join("\n"),
       unusable > 0 && i18n.t("damagedData.inBackup", { count: unusable }),
     ]
       .filter(Boolean)

@@ -19,6 +19,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
 import { changeTogether } from "../../core/storage/changeTogether";
 import type { ValuedPosition } from "../../core/valuation/valuation";
+import { i18n } from "../../i18n/i18n";
 import { positiveAmount } from "./contribution";
 import { inCurrencyOfLine } from "./recordVersements";
 import { contributionModeOf, dayOfContributions } from "./typedSince";
@@ -104,7 +105,7 @@ export async function recordWithdrawal(
   const accountId = positionAccountId(line);
   const recording = portfolioStore.changing((state) => {
     const stored = findLine(state.positions, { ...line, compteId: accountId });
-    if (!stored) return null;
+    if (!stored) throw new Error(i18n.t("accountErrors.positionGone"));
     const positions = state.positions.map((other) =>
       other === stored ? withSaid(stored, payment) : other,
     );

@@ -1,7 +1,7 @@
 import { dayKey } from "../../core/format/calendar";
 import { isCashCategory } from "../../core/wealth/categories";
 import type { WealthItem } from "../../core/wealth/records";
-import { wealthStore } from "../../core/wealth/wealthStore";
+import { requireItem, wealthStore } from "../../core/wealth/wealthStore";
 import { i18n } from "../../i18n/i18n";
 import { round2 } from "../reconciliation/balances";
 import {
@@ -25,6 +25,7 @@ export async function moveMoney(from: WealthItem, to: WealthItem, typed: number)
   }
   const transferId = newPrefixedId("transfer");
   await changeLedger((ledger) => {
+    for (const { id } of [from, to]) requireItem(ledger.items, id);
     const left = withMoneyMoved(ledger, from, to, { amount: -amount, transferId });
     return withMoneyMoved(left, to, from, { amount, transferId });
   });

@@ -1,8 +1,8 @@
-import { act, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { Account } from "../../core/accounts/records";
+import type { Account, AccountType } from "../../core/accounts/records";
 import { currentMonth, dayKey } from "../../core/format/calendar";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { storage } from "../../core/storage/storage";
@@ -53,12 +53,17 @@ function Address() {
   return <output data-testid="address">{useLocation().pathname}</output>;
 }
 
-function openCreation() {
+function openCreation(proposedType?: AccountType) {
   const onClose = vi.fn();
   const onCreated = vi.fn();
   render(
     <MemoryRouter>
-      <CreateAccountDialog open onClose={onClose} onCreated={onCreated} />
+      <CreateAccountDialog
+        open
+        proposedType={proposedType}
+        onClose={onClose}
+        onCreated={onCreated}
+      />
       <DialogHost />
       <Address />
     </MemoryRouter>,
@@ -71,6 +76,14 @@ const submit = () => screen.getByRole("button", { name: "Ouvrir le compte" });
 const address = () => screen.getByTestId("address").textContent;
 
 describe("opening an account", () => {
+  test("the kind that a file tells is chosen, unless the holder has one already", () => {
+    openCreation("av");
+    expect(choice("Assurance-Vie")).toBeChecked();
+    cleanup();
+    openCreation("pea");
+    expect(choice("PEA")).not.toBeChecked();
+  });
+
   test("a second PEA is offered to another holder only", async () => {
     const { user, onCreated } = openCreation();
     expect(choice("PEA")).toBeDisabled();

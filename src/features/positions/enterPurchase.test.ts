@@ -8,6 +8,7 @@ import { currentEntries } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../core/valuation/effectivePositions";
+import { account } from "../../testing/accounts";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy, cash, sell } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
@@ -22,7 +23,11 @@ vi.mock(import("../../core/market/marketData"), async (importOriginal) => ({
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["Date"] });
   installLocalStorage();
-  portfolioStore.setState({ hydrated: true, positions: [], accounts: [] });
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [],
+    accounts: ["pea-default", "cto"].map((id) => account(id)),
+  });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -106,7 +111,7 @@ describe("a purchase that was added by mistake takes its line and its deposit al
       apportsNets: 0,
       createdAt: "2020-01-01T00:00:00.000Z",
     };
-    portfolioStore.setState({ accounts: [cto] });
+    portfolioStore.setState({ accounts: [cto, account("pea-default")] });
     await transactionStore.getState().clearAll();
     await changeTogether(await enteringInJournal([cash("CASH_DEPOSIT", 100)]));
     await buyLine();

@@ -1,4 +1,9 @@
-import { findAccount, positionAccountId, positionsOfAccount } from "../../core/accounts/rules";
+import {
+  findAccount,
+  positionAccountId,
+  positionsOfAccount,
+  requireAccount,
+} from "../../core/accounts/rules";
 import { dayKey } from "../../core/format/calendar";
 import { messageOf } from "../../core/format/messageOf";
 import { roundCents } from "../../core/format/numbers";
@@ -100,11 +105,18 @@ export async function addBoughtLine(
     return { line, changes: [] };
   });
   await new Promise<void>((resolve, reject) => {
-    const { changes: along } = purchase;
+    const along = [keepingAccount(line), ...purchase.changes];
     addLine(purchase.line, { ...payment, along, onWritten: resolve }).catch(reject);
   });
   if (unprepared) tellSkipped(unprepared.failure);
 }
+
+/** Another window may have deleted it: there the line would count nowhere. */
+const keepingAccount = (line: Position) =>
+  portfolioStore.changing(({ accounts }) => {
+    requireAccount(accounts, positionAccountId(line));
+    return null;
+  });
 
 /** Without a rate, for instance, the line is all that can be kept. */
 function tellSkipped(failure: unknown): void {

@@ -57,7 +57,7 @@ beforeEach(async () => {
     _settingsLoaded: true,
     settings: DEFAULT_SETTINGS,
     positions: [],
-    accounts: [],
+    accounts: ["account", "cto-default"].map((id) => account(id)),
     quotes: {},
     fxRates: { EUR: 1 },
   });

@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import type { Envelope } from "../../core/accounts/records";
+import type { AccountType, Envelope } from "../../core/accounts/records";
 import { positionAccountId } from "../../core/accounts/rules";
 import type { ValuedPosition } from "../../core/valuation/valuation";
 import type { Liability, WealthItem } from "../../core/wealth/records";
@@ -108,14 +108,18 @@ export function openBrokerImport(request: BrokerImportRequest = {}): void {
   brokerImport.open(request);
 }
 
-const newAccount = createRequest<{ onCreated: (accountId: string) => void }>();
+interface NewAccountRequest {
+  /** Its kind, where that is known: the user may choose another one. */
+  type?: AccountType | undefined;
+  onCreated: (accountId: string) => void;
+}
+
+const newAccount = createRequest<NewAccountRequest>();
 export const newAccountStore = newAccount.store;
 export const closeNewAccount = newAccount.close;
 
 /** Opens an account over the dialog that needs it, and names it to the one who asked. */
-export function openNewAccount(onCreated: (accountId: string) => void): void {
-  newAccount.open({ onCreated });
-}
+export const openNewAccount = newAccount.open;
 
 const screenshotImport = createRequest<true>();
 export const screenshotImportStore = screenshotImport.store;

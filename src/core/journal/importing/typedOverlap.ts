@@ -6,9 +6,11 @@ import { compareAll, type TypedOverlap } from "./compareTyped";
 import type { ImportedRow } from "./earlierReadings";
 import type { IsSameSecurity } from "./importedRows";
 import { matchEarlierRows } from "./matchEarlierRows";
-import { createTakeover } from "./typedDecision";
+import { createTakeover, type TypedChoice } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
+
+const NONE: TypedOverlap = { twice: [], deposits: [], left: [], alike: [] };
 
 /** A later file may say how many shares went. */
 const isOfUnknownNumber = (entry: ToldEntry) => isMerger(entry) && entry.quantity === undefined;
@@ -30,7 +32,7 @@ export function findTypedOverlap(
   const accounts = new Set(incoming.map(({ accountId }) => accountId));
   const known = [...journal.values()].filter(({ accountId }) => accounts.has(accountId));
   const byHand = known.filter(isByHand);
-  if (byHand.length === 0) return { twice: [], deposits: [], left: [], alike: [] };
+  if (byHand.length === 0) return NONE;
   const all = deleted.size > 0 ? new Map([...deleted, ...journal]) : journal;
   const earlier = matchEarlierRows(all, incoming, marketSymbols);
   const rows = incoming.filter((row) => {
@@ -93,16 +95,19 @@ function rowsOfDays(byHand: readonly ToldEntry[], ofBroker: readonly ToldEntry[]
 }
 
 /**
- * Once two names are known to be one security, what was typed under the one and told by a file
- * under the other counts once. What they were known to share before, the user has judged already.
+ * What was typed under one name and told by a file under another, once the two are known to be one security.
+ * What they were known to share before, the user has judged already.
  */
-export function withTypedOnce(before: NamedJournal, { transactions, marketSymbols }: NamedJournal) {
+export function findNewlyTwice(
+  before: NamedJournal,
+  { transactions, marketSymbols }: NamedJournal,
+): TypedOverlap {
   const entries = [...transactions.values()];
   const byHand = entries.filter(isByHand);
   const ofBroker = entries.filter(isImported);
   const rows = rowsOfDays(byHand, ofBroker);
   // The names of a long journal take their time: few operations are so much alike that they matter.
-  if (compareAll(byHand, rows, [], () => true).twice.length === 0) return transactions;
+  if (compareAll(byHand, rows, [], () => true).twice.length === 0) return NONE;
   const known = before.transactions;
   const wasSame = sameSecurities(known.values(), before.marketSymbols);
   const isSame = sameSecurities(entries, marketSymbols);
@@ -110,15 +115,24 @@ export function withTypedOnce(before: NamedJournal, { transactions, marketSymbol
     const [one, other] = [known.get(typed.id), known.get(row.id)];
     return one !== undefined && other !== undefined && !wasSame(one, other) && isSame(typed, row);
   };
-  const overlap = compareAll(byHand, rows, ofBroker, isNews);
-  if (overlap.twice.length === 0) return transactions;
-  const { takeOver, removedIds, left } = createTakeover(transactions, {
-    ...overlap,
-    choice: "typed",
-  });
+  return compareAll(byHand, rows, ofBroker, isNews);
+}
+
+/** The journal with each of them once, or twice where the user says that they are two. */
+export function withOverlapDecided(
+  transactions: Journal,
+  overlap: TypedOverlap,
+  choice: TypedChoice,
+): Journal {
+  if (overlap.twice.length === 0 || choice === "both") return transactions;
+  const { takeOver, removedIds, left } = createTakeover(transactions, { ...overlap, choice });
   const once = new Map(transactions);
   for (const { row } of overlap.twice) once.set(row.id, takeOver(row));
   for (const id of removedIds) once.delete(id);
   for (const entry of left) once.set(entry.id, entry);
   return once;
 }
+
+/** Counts it once, with the figures that the user typed. */
+export const withTypedOnce = (before: NamedJournal, after: NamedJournal): Journal =>
+  withOverlapDecided(after.transactions, findNewlyTwice(before, after), "typed");

@@ -12,6 +12,7 @@ import {
   findAccount,
   positionAccountId,
   positionsOfAccount,
+  requireAccount,
 } from "../../accounts/rules";
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
@@ -117,10 +118,16 @@ export function createAccountActions(context: AccountActionContext): AccountActi
   const { get, whenLoaded, savePortfolio, portfolio } = context;
 
   const changeAccount = (id: string, change: (account: Account) => Account) =>
-    savePortfolio(({ accounts }) => ({ accounts: withAccount(accounts, id, change) }));
+    savePortfolio(({ accounts }) => {
+      requireAccount(accounts, id);
+      return { accounts: withAccount(accounts, id, change) };
+    });
 
   const changeAmounts = (id: string, changes: AmountChanges) =>
-    savePortfolio((state) => withAmounts(state, id, changes));
+    savePortfolio((state) => {
+      requireAccount(state.accounts, id);
+      return withAmounts(state, id, changes);
+    });
 
   const editAccount: AccountActions["editAccount"] = async (id, changes) => {
     await whenLoaded();

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { account } from "../../../testing/accounts";
 import { installLocalStorage } from "../../../testing/browserStorage";
 import { buy, cash, dividend, sell, split } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
@@ -36,7 +37,12 @@ const TYPED = position({
 beforeEach(async () => {
   installLocalStorage();
   await transactionStore.getState().clearAll();
-  portfolioStore.setState({ hydrated: true, positions: [TYPED], accounts: [], fxRates: null });
+  portfolioStore.setState({
+    hydrated: true,
+    positions: [TYPED],
+    accounts: [account("pea-default")],
+    fxRates: null,
+  });
 });
 
 const journal = currentEntries;

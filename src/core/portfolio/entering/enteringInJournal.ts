@@ -1,3 +1,4 @@
+import { requireAccount } from "../../accounts/rules";
 import { isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
 import type { JournalEntry } from "../../journal/records";
@@ -56,17 +57,21 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
       ),
     ),
   );
+  const corrected = given.filter(({ id }) => told.transactions.has(id));
   const entering = changingAll(
     [transactionStore.document, portfolioStore.document],
     (told, portfolio) => {
+      // Another window may have deleted an account since, or what is corrected here.
+      for (const { accountId } of entries) requireAccount(portfolio.accounts, accountId);
+      for (const { id } of corrected) requireEntry(told, id);
       const news = entries.filter(({ opening }) => !opening);
       const figures = entries.filter(({ opening }) => opening);
       let typed: Partial<Figures> = {};
       for (const figure of figures) {
         const before = requireEntry({ transactions: readJournal(told, portfolio) }, figure.id);
-        const corrected = correctedFigure(before, figure);
-        news.push(...corrected.told);
-        typed = { ...typed, ...corrected.change({ ...portfolio, ...typed }) };
+        const changed = correctedFigure(before, figure);
+        news.push(...changed.told);
+        typed = { ...typed, ...changed.change({ ...portfolio, ...typed }) };
       }
       const positions = withMoneyMoved(typed.positions ?? portfolio.positions, news);
       return [

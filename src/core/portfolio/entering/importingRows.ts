@@ -5,7 +5,11 @@ import type { TypedOverlap } from "../../journal/importing/compareTyped";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
 import { mergeImportedTransactions } from "../../journal/importing/importMerge";
 import type { TypedChoice } from "../../journal/importing/typedDecision";
-import { findTypedOverlap, withTypedOnce } from "../../journal/importing/typedOverlap";
+import {
+  findNewlyTwice,
+  findTypedOverlap,
+  withOverlapDecided,
+} from "../../journal/importing/typedOverlap";
 import { type UnreadOfFile, withUnreadRows } from "../../journal/importing/unreadRows";
 import { dayOfEntry, daysTold } from "../../journal/reading/told";
 import type { ToldJournal } from "../../journal/storedJournal";
@@ -73,6 +77,7 @@ export function withImportedRows(
     { marketSymbols, decision, deleted },
   );
   const before = { transactions: new Map([...transactions, ...formerRows]), marketSymbols };
+  const newlyTwice = findNewlyTwice(before, { transactions: merged, marketSymbols });
   // A row that the user has deleted tells of its shares all the same.
   const toldWithDeleted = [...merged.values(), ...told];
   // A file that begins later needn't tell of all shares.
@@ -83,13 +88,14 @@ export function withImportedRows(
     figures.length > 0 && mayLack
       ? sharesBesideFiles(accountId, positions, toldWithDeleted, marketSymbols)
       : [];
-  const isTwice = choices.typed === "both" && overlap.twice.length > 0;
+  const twice = [...overlap.twice, ...newlyTwice.twice];
+  const isTwice = choices.typed === "both" && twice.length > 0;
   return {
     ...counts,
     deleted,
-    transactions: withTypedOnce(before, { transactions: merged, marketSymbols }),
+    transactions: withOverlapDecided(merged, newlyTwice, choices.typed),
     preservedCount: preservedIds.length,
-    overlap,
+    overlap: { ...overlap, twice, deposits: [...overlap.deposits, ...newlyTwice.deposits] },
     besideFigures: rowsBesideFigures(
       news,
       figures,

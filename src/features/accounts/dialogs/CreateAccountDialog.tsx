@@ -3,7 +3,11 @@ import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { ALL_TITULAIRES, DEFAULT_TITULAIRE_ID } from "../../../core/accounts/records";
+import {
+  type AccountType,
+  ALL_TITULAIRES,
+  DEFAULT_TITULAIRE_ID,
+} from "../../../core/accounts/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { isTaxedByAge } from "../../../core/tax/holdingPeriods";
@@ -34,6 +38,7 @@ interface CreateAccountDialogProps {
   onCreated?: ((accountId: string) => void) | undefined;
   /** Leaves out what can't hold securities. */
   investmentsOnly?: boolean | undefined;
+  proposedType?: AccountType | undefined;
 }
 
 /** Opens everything that the user can hold or owe. */
@@ -53,13 +58,17 @@ function OpenDialog({
   onClose,
   onCreated,
   investmentsOnly = false,
+  proposedType,
 }: OpenDialogProps) {
   const { t, i18n } = useTranslation();
   const navigate = useNavigate();
   const accounts = useStore(portfolioStore, (state) => state.accounts);
   const titulaires = useStore(portfolioStore, (state) => state.titulaires);
   const [ownerId, setOwnerId] = useState(defaultOwnerId);
-  const [typedForm, setForm] = useState<AccountForm>(EMPTY_ACCOUNT_FORM);
+  const [typedForm, setForm] = useState<AccountForm>({
+    ...EMPTY_ACCOUNT_FORM,
+    type: proposedType,
+  });
   const [refusal, setRefusal] = useState("");
   const [isCreditOpen, setIsCreditOpen] = useState(false);
 

@@ -15,6 +15,7 @@ export function CreateAccountHost() {
       open
       investmentsOnly
       onClose={closeNewAccount}
+      proposedType={shown.type}
       onCreated={shown.onCreated}
     />
   );

@@ -13,16 +13,26 @@ import { openNewAccount } from "../../requests/openers";
 import type { SourceAccount } from "../reader/sourceAccounts";
 import { importerLabel } from "../registry";
 import { NOT_IMPORTED } from "./distribution";
+import { ToldElsewhereNotice } from "./ToldElsewhereNotice";
 import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
 import type { BrokerImport } from "./useBrokerImport";
 
 const TEXTS = "txDialogs.importBroker";
 const MAX_TICKERS = 5;
 
-function NewAccountButton({ onCreated }: { onCreated: (accountId: string) => void }) {
+interface NewAccountButtonProps {
+  /** What the file tells of it, if anything. */
+  source: SourceAccount | undefined;
+  onCreated: (accountId: string) => void;
+}
+
+function NewAccountButton({ source, onCreated }: NewAccountButtonProps) {
   const { t } = useTranslation();
   return (
-    <Button size="sm" onClick={() => openNewAccount(onCreated)}>
+    <Button
+      size="sm"
+      onClick={() => openNewAccount({ type: source?.enveloppeDevinee ?? undefined, onCreated })}
+    >
       {t(`${TEXTS}.targetAccount.createAccount`)}
     </Button>
   );
@@ -73,8 +83,9 @@ export function TargetAccountCard({ run }: { run: BrokerImport }) {
             {t(`${TEXTS}.repartition.refusEnveloppe`)}
           </p>
         )}
-        <NewAccountButton onCreated={setTargetId} />
+        <NewAccountButton source={onlySource} onCreated={setTargetId} />
       </Card>
+      <ToldElsewhereNotice run={run} accountId={targetId} onChoose={setTargetId} />
       <PeaNotice run={run} />
       <OtherBrokerNotice run={run} />
     </>
@@ -177,6 +188,7 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
   const { t } = useTranslation();
   const { id, name, lignes, enveloppeDevinee } = source;
   const refusal = run.refusalOf(source);
+  const choose = (accountId: string) => run.setDestination(id, accountId);
   const isTaken = (accountId: string) =>
     [...run.distribution].some(([other, taken]) => other !== id && taken === accountId);
   return (
@@ -194,7 +206,7 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
       <Select
         aria-label={t(`${TEXTS}.repartition.selectLabel`, { compte: id })}
         value={run.distribution.get(id) ?? ""}
-        onChange={({ target }) => run.setDestination(id, target.value)}
+        onChange={({ target }) => choose(target.value)}
       >
         <option value="">{t(`${TEXTS}.targetAccount.placeholder`)}</option>
         <option value={NOT_IMPORTED}>{t(`${TEXTS}.repartition.skip`)}</option>
@@ -212,7 +224,13 @@ function DistributionRow({ source, run }: { source: SourceAccount; run: BrokerIm
           {refusal}
         </p>
       )}
-      <NewAccountButton onCreated={(accountId) => run.setDestination(id, accountId)} />
+      <NewAccountButton source={source} onCreated={choose} />
+      <ToldElsewhereNotice
+        run={run}
+        sourceId={id}
+        accountId={run.distribution.get(id)}
+        onChoose={choose}
+      />
     </li>
   );
 }

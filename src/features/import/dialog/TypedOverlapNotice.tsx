@@ -109,7 +109,7 @@ interface EntryListProps {
 }
 
 /** Each typed entry, what the file says otherwise, and what the user can say of it. */
-function EntryList({ found, actionOf }: EntryListProps) {
+export function EntryList({ found, actionOf }: EntryListProps) {
   const { t } = useTranslation();
   if (found.length === 0) return null;
   const typeOf = ({ type }: JournalEntry) => t(`transactions.type.${type}`);

@@ -41,7 +41,7 @@ const isPartlyRead = ({ errors, warnings }: ParseResult) =>
   errors.length > 0 || warnings.some(({ isMissed }) => isMissed);
 
 /** With what earlier imports have found out of the same rows. */
-function entriesFor(
+export function entriesFor(
   account: Account,
   result: ParseResult,
   designations: Designations,

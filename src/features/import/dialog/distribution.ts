@@ -3,6 +3,7 @@ import { findAccount, isPeaTypeAccount } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import { i18n } from "../../../i18n/i18n";
 import type { SourceAccount } from "../reader/sourceAccounts";
+import { type Evidence, isCalled, proposedAccount } from "./proposedAccount";
 
 export const NOT_IMPORTED = "__ne_pas_importer__";
 const TEXTS = "txDialogs.importBroker.repartition";
@@ -10,32 +11,27 @@ const TEXTS = "txDialogs.importBroker.repartition";
 /** Where each source account goes: "" for nothing chosen yet, `NOT_IMPORTED`, or an account's id. */
 export type Distribution = ReadonlyMap<string, string>;
 
-/** Whether the account is of the kind that the file names. */
-export function isOfEnvelope(
-  { type }: Pick<Account, "type">,
-  envelope: SourceAccount["enveloppeDevinee"],
-): boolean {
-  return envelope === "pea" ? isPeaTypeAccount({ type }) : type === envelope;
-}
-
-/** The account that goes by its name or number, else the only one of its kind: of two nobody can know. */
-function accountFor({ id, name, enveloppeDevinee }: SourceAccount, free: readonly Account[]) {
-  const called = (text: string | undefined) =>
-    text ? free.filter(({ label }) => label.toLowerCase().includes(text.toLowerCase())) : [];
-  const ofKind = free.filter((candidate) => isOfEnvelope(candidate, enveloppeDevinee));
-  return [called(id), called(name), ofKind].find((found) => found.length === 1)?.[0];
-}
-
+/** One whose kind the file doesn't tell goes to an account that knows it: among the others it may be any. */
 export function initialDistribution(
   sources: readonly SourceAccount[],
   accounts: readonly Account[],
+  evidenceOf: (sourceId: string) => Evidence | undefined = () => undefined,
 ): Distribution {
   const free = new Set(accounts.filter(({ archivedAt }) => !archivedAt));
   return new Map(
     sources.map((source) => {
-      const account = accountFor(source, [...free]);
+      const { id, name, enveloppeDevinee } = source;
+      const evidence = evidenceOf(id);
+      const possible = [...free].filter(
+        (one) =>
+          enveloppeDevinee ||
+          (evidence?.weightIn?.(one) ?? 0) > 0 ||
+          isCalled(one, id) ||
+          isCalled(one, name),
+      );
+      const account = proposedAccount(possible, source, evidence);
       if (account) free.delete(account);
-      return [source.id, account?.id ?? ""];
+      return [id, account?.id ?? ""];
     }),
   );
 }

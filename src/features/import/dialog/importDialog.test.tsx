@@ -12,7 +12,9 @@ import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
 import { buy } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
+import { importFileText } from "../../../testing/importedFiles";
 import { position } from "../../../testing/positions";
+import { newAccountStore } from "../../requests/openers";
 import { createImportTasks } from "../reader/importTasks";
 import { createCollector, passedOver } from "../toolbox/collector";
 import { ImportBrokerDialog } from "./ImportBrokerDialog";
@@ -98,11 +100,55 @@ test("a file of the PEA alone is for the PEA, and no other account takes it", as
   await userEvent.selectOptions(await target(), "cto");
   expect(screen.getByRole("alert")).toHaveTextContent(/identifié comme un PEA/);
   expect(await importButton()).toBeDisabled();
+  await userEvent.click(screen.getByRole("button", { name: "+ Créer un compte…" }));
+  expect(newAccountStore.getState().shown?.type).toBe("pea");
 });
 
 test("one of the securities account isn't proposed for the PEA that was open", async () => {
   open([APP_HEADER, appRow("DEFAULT", 4, "a")], "pea");
   expect((await target()).value).toBe("cto");
+});
+
+describe("a PEA and a securities account at one bank", () => {
+  const FORTUNEO =
+    "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise";
+  const row = (day: string, quantity: number, price: number, type = "Achat Comptant") => {
+    const amount = quantity * price * (type === "Achat Comptant" ? -1 : 1);
+    return `TotalEnergies;${type};Euronext Paris;${day};${quantity};${price};${amount};0;${amount};EUR`;
+  };
+  const dividend = "TotalEnergies;Encaissement coupons;;26/03/2026;10;;7,90;0;7,90;EUR";
+  const ofCto = [row("05/01/2026", 10, 50), dividend, row("27/03/2026", 1, 51)];
+  const ofPea = [row("06/01/2026", 10, 49), dividend];
+  const news = row("02/04/2026", 4, 60, "Vente Comptant");
+
+  beforeEach(async () => {
+    for (const [id, rows] of Object.entries({ cto: ofCto, pea: ofPea })) {
+      await importFileText([FORTUNEO, ...rows].join("\n"), id);
+    }
+  });
+
+  test("the next file goes to the one that has its rows, not to the one with the same dividend", async () => {
+    open([FORTUNEO, ...ofPea, news]);
+    expect((await target()).value).toBe("pea");
+    await whenReady();
+    expect(await importButton()).toHaveTextContent("Importer 1 transaction");
+  });
+
+  test("rows of the other one are named before they count twice", async () => {
+    open([FORTUNEO, ...ofPea, news]);
+    await whenReady();
+    await userEvent.selectOptions(await target(), "cto");
+    expect(screen.getByText("1 ligne de ce fichier est déjà dans « Mon PEA »")).toBeVisible();
+    await userEvent.click(screen.getByRole("button", { name: "Importer dans « Mon PEA »" }));
+    expect((await target()).value).toBe("pea");
+    expect(screen.queryByText(/est déjà dans « /)).toBeNull();
+  });
+
+  test("nobody knows whose a file of other days is: the user chooses", async () => {
+    open([FORTUNEO, news]);
+    expect((await target()).value).toBe("");
+    expect(await screen.findByRole("button", { name: /^Importer \d/ })).toBeDisabled();
+  });
 });
 
 describe("a file of two accounts", () => {
@@ -236,11 +282,14 @@ test.each([
     asOf: "2026-02-02",
   };
   portfolioStore.setState({ positions: [position({ ...typed, compte: "CTO", compteId: "cto" })] });
-  open([
-    "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen",
-    "C1;30/04/2026;Zone Euro Grandes Valeurs;Actions;;40;50,00 €;2 000,00 €;0,00 €;50,00 €",
-    "C1;30/04/2026;Fonds Euro Nouvelle Génération;Fonds en euros;;;;10 200,00 €;+ 200,00 €;",
-  ]);
+  open(
+    [
+      "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen",
+      "C1;30/04/2026;Zone Euro Grandes Valeurs;Actions;;40;50,00 €;2 000,00 €;0,00 €;50,00 €",
+      "C1;30/04/2026;Fonds Euro Nouvelle Génération;Fonds en euros;;;;10 200,00 €;+ 200,00 €;",
+    ],
+    "cto",
+  );
   const question = await screen.findByLabelText(/^Fonds euros · 10\s000,00\s€/);
   expect(question).toHaveDisplayValue(/Nouvelle Génération/);
   if (choice) await userEvent.selectOptions(question, choice);

@@ -30,14 +30,11 @@ import {
   validateDistributionRow,
 } from "./distribution";
 import { recallColumnMapping, rememberColumnMapping, withRole } from "./mappingMemory";
+import { proposedAccount } from "./proposedAccount";
 import { searchMarket } from "./searchMarket";
 import { withDesignations, withStoredDesignations } from "./spinoffs";
 import { enrichSplitRatios } from "./splitRatios";
-import {
-  accountBrokerFromImports,
-  proposableAccounts,
-  suggestTargetAccount,
-} from "./targetAccount";
+import { accountBrokerFromImports } from "./targetAccount";
 
 vi.mock("../../../core/market/marketData", async (original) => ({
   ...(await original<typeof import("../../../core/market/marketData")>()),
@@ -114,21 +111,51 @@ describe("a file of several accounts", () => {
   });
 });
 
-test("a PEA isn't proposed for shares that it may not hold", () => {
+describe("a new file is proposed for", () => {
   const american = summarizePeaEligibility([buy(1, 1, { ticker: "A", deviseInstrument: "USD" })]);
-  const named = summarizePeaEligibility([buy(1, 1, { ticker: "TOTALENERGIES" })]);
-  expect(suggestTargetAccount(accounts, american, "pea")).toBe("cto");
-  expect(suggestTargetAccount(accounts, named, "pea")).toBe("pea");
-});
-
-test("a file opened at somebody's account isn't proposed for those of another holder", () => {
-  const holder = { id: "lea", nom: "Léa", createdAt: "" };
-  const ofLea = ["lea-2", "lea-1"].map((id) => ({ ...account(id, "pea"), ownerId: holder.id }));
-  const begunAt = (id?: string) =>
-    proposableAccounts([...accounts, ...ofLea], [holder], id).map((proposed) => proposed.id);
-  expect(begunAt("lea-1")).toEqual(["lea-1", "lea-2"]);
-  expect(begunAt("pea")).toEqual(["pea", "cto"]);
-  expect(begunAt()).toEqual(["cto", "pea", "lea-2", "lea-1"]);
+  const lea = [account("lea-1", "pea"), account("lea-2", "pea")];
+  const isOfLea = ({ id }: Account) => lea.some((one) => one.id === id);
+  const ofPea = { id: "1", enveloppeDevinee: "pea" as const };
+  test.each<[string, Parameters<typeof proposedAccount>, string | undefined]>([
+    ["nobody where two fit equally", [accounts, undefined, {}], undefined],
+    ["the one of the kind that the file tells", [accounts, ofPea, { begunAt: "cto" }], "pea"],
+    ["the account that was open", [accounts, undefined, { begunAt: "pea" }], "pea"],
+    [
+      "one that may hold its shares",
+      [accounts, undefined, { begunAt: "pea", eligibility: american }],
+      "cto",
+    ],
+    [
+      "the one with the broker's earlier files",
+      [accounts, undefined, { brokerOf: ({ id }) => (id === "pea" ? "same" : "unknown") }],
+      "pea",
+    ],
+    [
+      "none of another broker",
+      [[account("cto", "cto")], undefined, { brokerOf: () => "other" }],
+      undefined,
+    ],
+    [
+      "another one of the holder alone",
+      [[...accounts, ...lea], ofPea, { isOfHolder: (one) => !isOfLea(one) }],
+      "pea",
+    ],
+    [
+      "the account that has most of it, whoever's it is",
+      [
+        [...accounts, ...lea],
+        undefined,
+        {
+          begunAt: "pea",
+          isOfHolder: (one) => !isOfLea(one),
+          weightIn: ({ id }) => ({ "lea-2": 9, cto: 1 })[id] ?? 0,
+        },
+      ],
+      "lea-2",
+    ],
+  ])("%s", (_name, given, id) => {
+    expect(proposedAccount(...given)?.id).toBe(id);
+  });
 });
 
 test("entries made by hand don't say which broker an account has", () => {

@@ -16,7 +16,6 @@ import { type Committed, commitImport, quoteImported } from "./commitImport";
 import {
   amongAccounts,
   type Distribution,
-  initialDistribution,
   isDistributionComplete,
   isEnvelopeMismatch,
   validateDistributionRow,
@@ -33,7 +32,8 @@ import { type OpenedFile, openFile, readingFailure } from "./openFile";
 import { agreedSymbols } from "./proposedSymbols";
 import { type MarketAnswer, searchMarket } from "./searchMarket";
 import { type Designations, type SpinoffChoice, withDesignations } from "./spinoffs";
-import { proposableAccounts, suggestTargetAccount, targetAccountStatus } from "./targetAccount";
+import { targetAccountStatus } from "./targetAccount";
+import { useFileOfAccounts } from "./useFileOfAccounts";
 import { type ChoicesOfAccounts, choicesFor, useForecasts } from "./useForecasts";
 import { useImportReader } from "./useImportReader";
 import { useSplitsToAdd } from "./useSplitsToAdd";
@@ -63,7 +63,8 @@ export function useBrokerImport({
   const [opened, setOpened] = useState<OpenedFile | null>(null);
   /** Nothing while it is asked. */
   const [market, setMarket] = useState<MarketAnswer | null>(null);
-  const [chosenTargetId, setTargetId] = useState("");
+  /** Nothing as long as the user takes what is proposed. */
+  const [chosenTargetId, setTargetId] = useState<string>();
   const [chosenDistribution, setDistribution] = useState<Distribution>(new Map());
   const [designations, setDesignations] = useState<Designations>(new Map());
   const [choices, setChoices] = useState<ChoicesOfAccounts>(new Map());
@@ -86,16 +87,11 @@ export function useBrokerImport({
     setMarket(null);
     setDesignations(new Map());
     setChoices(new Map());
+    setTargetId(undefined);
+    setDistribution(new Map());
     try {
       const read = await openFile(reader.start(), chosen);
       if (!isLatest()) return;
-      const found = summarizePeaEligibility(joinParts(read).transactions);
-      const { sources: named } = read.overview;
-      const envelope = named.length === 1 ? named[0]?.enveloppeDevinee : undefined;
-      const { titulaires } = portfolioStore.getState();
-      const proposable = proposableAccounts(accounts, titulaires, defaultAccountId);
-      setDistribution(initialDistribution(named, proposable));
-      setTargetId(suggestTargetAccount(proposable, found, defaultAccountId, envelope) ?? "");
       await show(read, isLatest);
     } catch (failure) {
       if (!isLatest()) return;
@@ -167,6 +163,16 @@ export function useBrokerImport({
     [preview],
   );
 
+  const symbols = useMemo(() => {
+    const [found, agreed] = [market?.found, agreedSymbols(market?.proposals ?? [])];
+    return {
+      symbols: { ...found?.symbols, ...agreed.symbols },
+      kinds: { ...found?.kinds, ...agreed.kinds },
+    };
+  }, [market]);
+  const parts = market?.parts ?? opened?.parts;
+  const { known, proposed } = useFileOfAccounts(opened, parts, symbols.symbols, defaultAccountId);
+
   /** A table in which nobody has found securities yet. Its rows tell more once its columns are named. */
   const isForeign =
     opened?.importer.isForAnyBroker === true &&
@@ -177,8 +183,8 @@ export function useBrokerImport({
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 1;
   const distribution = useMemo(
-    () => amongAccounts(chosenDistribution, accounts),
-    [chosenDistribution, accounts],
+    () => amongAccounts(new Map([...proposed.distribution, ...chosenDistribution]), accounts),
+    [proposed, chosenDistribution, accounts],
   );
   const eligibilityBySource = useMemo(
     () =>
@@ -198,7 +204,7 @@ export function useBrokerImport({
     );
   const isDistributionValid =
     isDistributionComplete(distribution) && !sources.some((source) => refusalOf(source));
-  const target = findAccount(accounts, chosenTargetId);
+  const target = findAccount(accounts, chosenTargetId ?? proposed.target);
   const targetId = target?.id ?? "";
   const targetStatus = targetAccountStatus(target, eligibility);
   const [onlySource] = isDistributed ? [] : sources;
@@ -206,13 +212,6 @@ export function useBrokerImport({
   const isTargetValid = target !== undefined && targetStatus !== "blocked" && !isOtherEnvelope;
   const hasTarget = isDistributed ? isDistributionValid : isTargetValid;
 
-  const symbols = useMemo(() => {
-    const [found, agreed] = [market?.found, agreedSymbols(market?.proposals ?? [])];
-    return {
-      symbols: { ...found?.symbols, ...agreed.symbols },
-      kinds: { ...found?.kinds, ...agreed.kinds },
-    };
-  }, [market]);
   /** What each account gets; nothing while the market is asked. */
   const imports = useMemo(
     () =>
@@ -283,6 +282,8 @@ export function useBrokerImport({
     distribution,
     isDistributionValid,
     refusalOf,
+    parts: parts ?? [],
+    known,
     eligibility,
     targetId,
     targetStatus,

@@ -7,7 +7,7 @@ import { Button } from "../../../../ui/Button";
 import { DialogFrame } from "../../../../ui/DialogFrame";
 import { Field, TextArea } from "../../../../ui/Field";
 import { Notice } from "../../../../ui/Notice";
-import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
+import { type PreviewedTransfer, previewTransfer } from "../../lostHere";
 import { CodeCamera } from "../CodeCamera";
 import { NotSecureContextNotice } from "../NotSecureContextNotice";
 import { LanTransferError, lanErrorText } from "./lanTransferError";
@@ -23,7 +23,7 @@ type JoinState =
   | { kind: "entry"; error?: string }
   | { kind: "scan" }
   | { kind: "working" }
-  | ({ kind: "received" } & ReceivedTransfer)
+  | ({ kind: "received" } & PreviewedTransfer)
   | { kind: "sent" };
 
 interface LanJoinDialogProps {
@@ -53,7 +53,7 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
       show({ kind: "working" });
       if (isPull) {
         const backup = await pullFromHost(text, signal);
-        show({ kind: "received", backup, summary: summarizeBackup(backup) });
+        show({ kind: "received", ...(await previewTransfer(backup)) });
       } else {
         await pushToHost(text, "full", signal);
         show({ kind: "sent" });
@@ -142,7 +142,7 @@ export function LanJoinDialog({ direction, onClose }: LanJoinDialogProps) {
           />
         )}
         {state.kind === "working" && <TransferProgress text={t(`${TEXTS}.fetching`)} />}
-        {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}
+        {state.kind === "received" && <ReceivedPortfolio transfer={state} error={error} />}
         {state.kind === "sent" && (
           <Notice tone="success" title={t(`${TEXTS}.sentTitle`)}>
             {t(`${TEXTS}.sentBody`)}

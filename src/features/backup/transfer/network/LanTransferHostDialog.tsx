@@ -97,7 +97,7 @@ export function LanTransferHostDialog({
             {t(`${TEXTS}.sentBody`)}
           </Notice>
         )}
-        {state.kind === "received" && <ReceivedPortfolio summary={state.summary} error={error} />}
+        {state.kind === "received" && <ReceivedPortfolio transfer={state} error={error} />}
         {state.kind === "failed" && <Notice tone="error">{state.message}</Notice>}
       </div>
     </DialogFrame>

@@ -3,7 +3,9 @@ import { useTranslation } from "react-i18next";
 import { Notice } from "../../../../ui/Notice";
 import { useSubmitOnce } from "../../../../ui/useSubmitOnce";
 import type { AnyBackup } from "../../backupFile";
-import { type BackupSummary, getImportTargetImpact } from "../../backupSummary";
+import { getImportTargetImpact } from "../../backupSummary";
+import { LostHereNotice } from "../../LostHereNotice";
+import type { PreviewedTransfer } from "../../lostHere";
 import { restoreWithSafety } from "../../restoreFlow";
 import { summaryFigures } from "../../summaryFigures";
 import { lanErrorText } from "./lanTransferError";
@@ -28,13 +30,14 @@ export function useReceivedRestore() {
 }
 
 interface ReceivedPortfolioProps {
-  summary: BackupSummary;
+  transfer: PreviewedTransfer;
   /** Why the last attempt to restore it failed. */
   error: string;
 }
 
-export function ReceivedPortfolio({ summary, error }: ReceivedPortfolioProps) {
+export function ReceivedPortfolio({ transfer, error }: ReceivedPortfolioProps) {
   const { t } = useTranslation();
+  const { summary, lost } = transfer;
   const { unusable } = summary;
   return (
     <div className="space-y-4">
@@ -51,6 +54,7 @@ export function ReceivedPortfolio({ summary, error }: ReceivedPortfolioProps) {
         <Notice tone="warning">{t("damagedData.inBackup", { count: unusable })}</Notice>
       )}
       <Notice tone="error">{t(`${TEXTS}.overwriteWarning`)}</Notice>
+      <LostHereNotice lost={lost} />
       {error && <Notice tone="error">{error}</Notice>}
     </div>
   );

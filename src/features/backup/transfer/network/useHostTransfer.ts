@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import { guardDemoExport } from "../../../../core/portfolio/demo/demoGuards";
-import { type ReceivedTransfer, summarizeBackup } from "../../backupSummary";
+import { type PreviewedTransfer, previewTransfer } from "../../lostHere";
 import { makeQrImage } from "../qrImage";
 import {
   closeLanSession,
@@ -20,7 +20,7 @@ type HostState =
   | { kind: "opening" }
   | { kind: "waiting"; session: LanSession; codeImage: string }
   | { kind: "sent" }
-  | ({ kind: "received" } & ReceivedTransfer)
+  | ({ kind: "received" } & PreviewedTransfer)
   | { kind: "failed"; message: string };
 
 export const CODE_IMAGE_PX = 240;
@@ -54,7 +54,7 @@ export function useHostTransfer(mode: LanMode) {
       else if (outcome === "taken") show({ kind: "sent" });
       else {
         const backup = await fetchReceivedPacket(session.key);
-        show({ kind: "received", backup, summary: summarizeBackup(backup) });
+        show({ kind: "received", ...(await previewTransfer(backup)) });
       }
     } catch (error) {
       if (!signal.aborted) console.warn("[lanTransfer]", error);

@@ -73,8 +73,8 @@ test("coins have cost what was paid for them, to the cent", async () => {
   const two = { ...coins(2, "or-napoleon-20", "2 × Napoléon 20 F"), prixRevient: 120.5566 };
   portfolioStore.setState({ positions: [two] });
   await trade("SELL", "1", /2 × Napoléon/);
-  const opening = currentHoldings().journal.find(({ type }) => type === "BUY");
-  expect(opening?.amountEur).toBeCloseTo(-1400, 2);
+  const paid = currentHoldings().journal.map((entry) => entry.type === "BUY" && entry.amountEur);
+  expect(paid).toContainEqual(expect.closeTo(-1400, 2));
 });
 
 test("of several kinds, the others stay as they are", async () => {

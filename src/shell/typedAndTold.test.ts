@@ -64,6 +64,15 @@ describe("positions of today, and then last year's file", () => {
   });
 });
 
+test("shares that are sold on the day on which they were typed leave no doubt of their cost", async () => {
+  setDay("2026-01-20");
+  const line = { ticker: "TTE.PA", compte: "CTO", compteId: "cto", devise: "EUR" } as const;
+  await portfolioStore.getState().addPosition(position({ ...line, quantite: 20, prixRevient: 70 }));
+  await enter(sell(10, 800, { accountId: "cto", date: "2026-01-20T23:59:39.000Z" }));
+  expect(figuresOf("cto", 2026)).toMatchObject({ shares: { "TTE.PA": [10, 700] }, doubts: [] });
+  expect(asked(2026)).toEqual([]);
+});
+
 test("a purchase entered again in the place of a broker's row isn't what arrives from another one", async () => {
   const purchase = buy(5, 250, row("b", "2025-02-03"));
   await read(purchase);

@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from "@testing-library/react";
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -96,6 +96,22 @@ test("a balance is read as people write it, and marked when it is none", async (
   await waitFor(() => expect(value()).toBe(1154.56));
   expect(opening).toHaveValue("1234,56");
 });
+
+test.each(["07", "28"])(
+  "a payment of the %sth that comes back does so on that day",
+  async (day) => {
+    const user = await openPage();
+    await user.click(screen.getByTestId("recon-add-open"));
+    await user.type(screen.getByTestId("recon-entry-label"), "Salaire");
+    await user.type(screen.getByTestId("recon-entry-amount"), "2200");
+    fireEvent.change(screen.getByTestId("recon-entry-date"), {
+      target: { value: `${now}-${day}` },
+    });
+    await user.click(screen.getByTestId("recon-recurring-toggle"));
+    await user.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Ajouter" }));
+    await waitFor(() => expect(store().templates).toMatchObject([{ dayOfMonth: Number(day) }]));
+  },
+);
 
 test("a month is locked at once when all is settled, and then takes recurring entries only", async () => {
   const user = await openPage();

@@ -151,7 +151,10 @@ const isSameTerm = (loan: Liability, before: Liability) =>
   loan.startDate.slice(0, 7) === before.startDate.slice(0, 7) &&
   loan.termMonths === before.termMonths;
 
-/** Whoever gives a loan a later start has new terms from then on: what was due until then was due. */
+/**
+ * Whoever gives a loan a later start has new terms from then on: what was due until then was due. On the
+ * day itself too, since what is owed at a start is first repaid a month later.
+ */
 function isOfEarlierTerms(
   { date = "" }: ReconciliationEntry,
   { startDate }: Liability,
@@ -159,7 +162,7 @@ function isOfEarlierTerms(
 ): boolean {
   const startDay = startDate.slice(0, 10);
   const hasLaterStart = before !== undefined && before.startDate.slice(0, 10) < startDay;
-  const isBefore = hasLaterStart ? date < startDay : date.slice(0, 7) < startDay.slice(0, 7);
+  const isBefore = hasLaterStart ? date <= startDay : date.slice(0, 7) < startDay.slice(0, 7);
   return isBefore && date.slice(0, 7) <= currentMonth();
 }
 

@@ -251,6 +251,15 @@ describe("the months of an account", () => {
     },
   );
 
+  it("keep the last payment of the old terms, on whose day the new ones begin", async () => {
+    await start({ loans: [current] });
+    const startDate = monthOf(now).entries[0]?.date ?? "";
+    await changeLoan("l", { principal: 600, termMonths: 20, startDate }, now);
+    await store().ensureMonth("a", at(1));
+    const payments = [0, 1].map((offset) => monthOf(at(offset)).entries);
+    expect(payments).toMatchObject([[{ amount: -40 }], [{ amount: -30 }]]);
+  });
+
   it("keep a later rise when an earlier amount is corrected, and not a single bonus", async () => {
     await start({ months: [month(-5, {})] });
     const { id } = await store().addTemplate(template({ amount: 2000 }), at(-5));

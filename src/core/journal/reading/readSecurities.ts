@@ -54,7 +54,7 @@ function withDoubtOfCost(
   entries: readonly SecurityEntry[],
 ): readonly SecurityEntry[] {
   const typedOn = latestDay(typed.map(({ day }) => day)) ?? "";
-  const sales = entries.filter((entry) => entry.type === "SELL" && dayOfEntry(entry) <= typedOn);
+  const sales = entries.filter((entry) => entry.type === "SELL" && dayOfEntry(entry) < typedOn);
   const firstSale = earliestDay(sales.map(dayOfEntry));
   // Who says when he bought them leaves no doubt.
   const isKnown = ({ boughtOn = "" }: TypedShares) =>

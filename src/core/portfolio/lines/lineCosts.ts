@@ -1,5 +1,6 @@
 import type { FxRates } from "../../market/records";
 import { eurRateOf } from "../../reference/currencies";
+import { exactGrams } from "../../reference/metalPresets";
 import type { Position } from "../records";
 
 type LineCost = Pick<Position, "prixRevient" | "prixRevientEurHistorique" | "eurRate" | "devise">;
@@ -21,8 +22,11 @@ export function unitCostEurOf(line: LineCost, fxRates: FxRates | null): number {
 }
 
 export function costOfLines(
-  lines: readonly (LineCost & Pick<Position, "quantite">)[],
+  lines: readonly (LineCost & Pick<Position, "quantite" | "metalUnit">)[],
   fxRates: FxRates | null,
 ): number {
-  return lines.reduce((total, line) => total + unitCostEurOf(line, fxRates) * line.quantite, 0);
+  return lines.reduce((total, line) => {
+    const quantity = exactGrams(line.quantite, line.metalUnit);
+    return total + unitCostEurOf(line, fxRates) * quantity;
+  }, 0);
 }

@@ -68,6 +68,15 @@ test("coins are sold and bought in coins, down to the last one", async () => {
   expect(held()).toEqual([]);
 });
 
+test("coins have cost what was paid for them, to the cent", async () => {
+  // 700 € each: the form keeps the cost of a gram.
+  const two = { ...coins(2, "or-napoleon-20", "2 × Napoléon 20 F"), prixRevient: 120.5566 };
+  portfolioStore.setState({ positions: [two] });
+  await trade("SELL", "1", /2 × Napoléon/);
+  const paid = currentHoldings().journal.map((entry) => entry.type === "BUY" && entry.amountEur);
+  expect(paid).toContainEqual(expect.closeTo(-1400, 2));
+});
+
 test("of several kinds, the others stay as they are", async () => {
   portfolioStore.setState({ positions: [krugerrands, napoleons] });
   await trade("SELL", "2");

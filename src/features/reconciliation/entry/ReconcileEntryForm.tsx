@@ -99,7 +99,10 @@ function DateField({ form, change, month, faults, testIdPrefix }: ReconcileEntry
         max={dateInMonth(month, 31)}
         value={form.date}
         {...(isOutside && { "aria-invalid": true })}
-        onChange={({ target }) => change({ date: target.value })}
+        onChange={({ target: { value: date } }) =>
+          // Whoever then says that it comes back has named its day already.
+          change({ date, ...(date && { dayOfMonth: Number(date.slice(8)) }) })
+        }
       />
     </Field>
   );

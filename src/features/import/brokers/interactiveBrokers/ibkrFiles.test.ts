@@ -181,6 +181,20 @@ test.each([
   expect(missed).toBe(missedCount);
 });
 
+test("shares that go to another broker leave, and those that come are asked for their cost", async () => {
+  const { warnings } = await importRows(
+    BEFORE_JUNE,
+    `Transfers,Header,Asset Category,Currency,Symbol,Date,Type,Direction,Xfer Company,Xfer Account,Qty,Xfer Price,Market Value,Realized P/L,Cash Amount,Code
+Transfers,Data,Stocks,USD,AAA,2026-06-10,FOP,Out,--,BANQUE,-4,--,-480,0,0,
+Transfers,Data,Stocks,EUR,EEE,2026-06-11,FOP,In,--,BANQUE,7,--,700,0,0,
+Transfers,Data,Stocks,EUR,ZZZ,2026-06-12,FOP,In,--,BANQUE,--,--,--,0,50,
+Transfers,Data,Total,,,,,,,,,,220,0,50,`,
+  );
+  const { shares } = figuresOf(ACCOUNT, 2026);
+  expect(shares).toMatchObject({ AAA: [6, 300.6], EEE: [7, "unknown"] });
+  expect(warnings.flatMap(({ about }) => about?.date ?? [])).toEqual(["2026-06-12"]);
+});
+
 const DAY_TRADES = `Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 10:00:00",10,100,100,-1000,-2,1002,0,0,O
 Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 15:00:00",-5,120,120,600,-2,-501,97,0,C
 Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 16:00:00",5,140,140,-700,-2,702,0,0,O

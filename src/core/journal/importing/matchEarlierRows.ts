@@ -91,6 +91,9 @@ function matchRows(
   );
   matchAlike(isOfOneOrder);
   matchAlike(mayBeOneRow);
+  match((row) =>
+    inOtherCurrency.find(row, (stored) => isBookedAlike(stored, row) && mayBeOneRow(stored, row)),
+  );
 
   // A file that begins later, as the first importers, doesn't know what was taken back before. Whoever has the
   // counter-entry of a row already has what was booked anew with it.
@@ -113,7 +116,6 @@ function matchRows(
       ),
     );
   matchChanged(readOtherwise);
-  matchChanged(inOtherCurrency);
   matchId((stored, row) => {
     // The first importers took a split for a purchase and a sale.
     const isOneRow =

@@ -200,11 +200,17 @@ Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 15:00:00",-5,120,120,600,-2,-501,9
 Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 16:00:00",5,140,140,-700,-2,702,0,0,O
 Trades,Data,Order,Stocks,CHF,ZZZ,"2026-02-04, 10:00:00",10,33.33,33.33,-333.3,-5,338.3,0,0,O
 Dividends,Data,USD,2026-04-03,AAA(US0000000001) Cash Dividend USD 1.00 per Share (Ordinary Dividend),10
+Dividends,Data,USD,2026-03-03,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),8
+Dividends,Data,USD,2026-04-20,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),-8
+Dividends,Data,USD,2026-04-20,AAA(US0000000001) Cash Dividend USD 0.60 per Share (Ordinary Dividend),6
 Withholding Tax,Data,USD,2026-04-03,AAA(US0000000001) Cash Dividend USD 1.00 per Share - US Tax,-1.5,`;
-// The broker's own rate is 0.502, where the market's was 0.5.
+// The broker's own rate is 0.502, and another in March, where the market's was 0.5.
 const IN_EUR = `Statement,Header,Field Name,Field Value
 Summary,Data,Base Currency,EUR
 Transaction History,Header,Date,Account,Description,Transaction Type,Symbol,Quantity,Price,Price Currency,Gross Amount ,Commission,Net Amount
+Transaction History,Data,2026-04-20,U***1,AAA(US0000000001) Cash Dividend USD 0.60 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,3.01,-,3.01
+Transaction History,Data,2026-04-20,U***1,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,-4.02,-,-4.02
+Transaction History,Data,2026-03-03,U***1,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,3.98,-,3.98
 Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,5.02,-,5.02
 Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share - US Tax,Foreign Tax Withholding,AAA,-,-,-,-0.75,-,-0.75
 Transaction History,Data,2026-02-04,U***1,ZZZ SA,Buy,ZZZ,10,33.33,CHF,-167.32,-2.52,-169.84
@@ -218,7 +224,7 @@ test("a history in euros tells nothing anew of what a statement has told in othe
   const told = [...transactionStore.getState().transactions.values()];
   expect(told.filter(({ type }) => type === "BUY")).toHaveLength(3);
   // Sold before the second purchase, which only the statement's times say: 300.20 - 503 / 2
-  expect(figuresOf(ACCOUNT, 2026).boxes).toEqual({ "3VG": 48.7, "2DC": 5.02, "2AB": 0.75 });
+  expect(figuresOf(ACCOUNT, 2026).boxes).toEqual({ "3VG": 48.7, "2DC": 7.99, "2AB": 0.75 });
 });
 
 test.each(["Nom du champ,Valeur du champ", "Feldname,Feldwert"])(

@@ -262,19 +262,6 @@ export function computeNetContributions(entries: Iterable<Transaction>, accountI
   return contributionsEur;
 }
 
-/** Of those that somebody has told: nobody knows when what was typed had been paid in. */
-export function firstDepositDate(
-  entries: Iterable<Transaction>,
-  accountId: string,
-): string | undefined {
-  let earliest: string | undefined;
-  for (const { type, accountId: account, date, opening } of entries) {
-    if (type !== "CASH_DEPOSIT" || account !== accountId || opening) continue;
-    if (earliest === undefined || date < earliest) earliest = date;
-  }
-  return earliest;
-}
-
 export function accountHasTicker(
   entries: Iterable<JournalEntry>,
   accountId: string,

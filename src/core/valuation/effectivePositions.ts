@@ -11,6 +11,7 @@ import { quotedSymbols } from "../portfolio/securities/marketSymbols";
 import { isCryptoAsset } from "../reference/cryptos";
 import { isMetalTicker } from "../reference/metals";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
+import { piecesLeft } from "./metalPieces";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
 export { isPeaTypeAccount } from "../accounts/rules";
@@ -120,6 +121,8 @@ export function deriveEffectivePositions(
   const securities = securitiesOfJournal(replayed);
   const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
   const matching = matchStoredLines(holdings, journalHoldings, securities);
+  const linesOf = ({ key }: JournalPosition) =>
+    storedLines.filter((line) => holdings.securityOfLine.get(positionKey(line)) === key);
   const positions = matching.holdings.map((holding) => {
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);
@@ -130,6 +133,11 @@ export function deriveEffectivePositions(
     const ofTicker = securities.get(securityKey(holding.accountId, line.ticker));
     const isOthersTicker = ofTicker !== undefined && ofTicker !== security;
     const position = withHolding(line, holding, security, { isFund, isOthersTicker });
+    if (position.type === "METAL") {
+      delete position.libelle;
+      delete position.metalUnit;
+      Object.assign(position, piecesLeft(holding, linesOf(holding)));
+    }
     const symbol = symbolOf(names, symbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
     if (marketKind !== undefined) position.marketKind = marketKind;

@@ -476,6 +476,7 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
     account("per", "per"),
     account("old", "pea", { createdAt: "2019-05-01" }),
     account("young", "pea-pme", { createdAt: "2020-05-01" }),
+    account("undated", "pea", { createdAt: "2026-02-03T09:12:31.004Z" }),
     account("cto", "cto"),
   ];
   const withdrawals = [
@@ -486,12 +487,13 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
       date: "2024-03-01",
       opening: { day: "2024-03-01" },
     }),
-    ...["av", "old", "young", "cto"].map((accountId) =>
+    ...["av", "old", "young", "undated", "cto"].map((accountId) =>
       cash("CASH_WITHDRAWAL", -10, { accountId, date: "2024-06-01" }),
     ),
   ];
   const { taxedWithdrawals } = taxSummary(withdrawals, envelopes, { year: 2024 });
-  expect(taxedWithdrawals.map(({ id }) => id)).toEqual(["av", "young"]);
+  const named = ["av", "young", "undated (s'il a moins de 5 ans)"];
+  expect(taxedWithdrawals.map(({ label }) => label)).toEqual(named);
 
   const said = [
     { date: "2024-06-01", montant: -500 },

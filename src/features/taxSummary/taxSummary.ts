@@ -1,5 +1,5 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
-import { accountOwnerId } from "../../core/accounts/rules";
+import { accountOwnerId, isPeaTypeAccount, openingDayOf } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
@@ -32,10 +32,11 @@ import {
   symbolOf,
   tickersOf,
 } from "../../core/reference/securities";
-import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
+import { isTaxWrappedAccountType } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { isSettledNextYear } from "../../core/tax/settlement";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { i18n } from "../../i18n/i18n";
 import { dividendLines, foreignCreditSince, type TaxDividendLine } from "./dividendLines";
 import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
@@ -334,14 +335,18 @@ function withdrawalsFromFunds(
  * began with is the balance of many years, not a withdrawal of this one.
  */
 function taxedWithdrawals(withdrawals: readonly OfAccount[], accounts: readonly Account[]) {
-  return accounts.filter(({ id, type, createdAt }) => {
-    if (!isTaxWrappedAccountType(type)) return false;
-    const isPlan = latentTaxFamily(type) === "pea";
-    return withdrawals.some(({ accountId, date }) => {
-      if (accountId !== id) return false;
+  return accounts.flatMap((account) => {
+    const { id, type, label } = account;
+    const ofAccount = withdrawals.filter(({ accountId }) => accountId === id);
+    if (!isTaxWrappedAccountType(type) || ofAccount.length === 0) return [];
+    if (!isPeaTypeAccount(account)) return [account];
+    const openedOn = openingDayOf(account);
+    if (!openedOn) return [{ ...account, label: i18n.t("ifuExport.ifYoung", { label }) }];
+    const isYoung = ofAccount.some(({ date }) => {
       const day = new Date(`${date.slice(0, 10)}T00:00`);
-      return !isPlan || peaEligibilityStatus(createdAt, day).status !== "eligible";
+      return peaEligibilityStatus(openedOn, day).status !== "eligible";
     });
+    return isYoung ? [account] : [];
   });
 }
 

@@ -10,6 +10,7 @@ import {
   roundCents,
 } from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
+import { heldUnitOf } from "../../../core/reference/metalPresets";
 import type { LatentTax } from "../../../core/tax/latentTax";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -23,7 +24,6 @@ import {
   usePositionTransactions,
 } from "../../journal/history/PositionTxHistory";
 import { ContributionButtons } from "./ContributionButtons";
-import { heldUnitOf } from "./heldUnit";
 import { LatentTaxCard } from "./LatentTaxCard";
 import { PositionForm } from "./PositionForm";
 

@@ -1,9 +1,10 @@
 import { dayKey } from "../../../core/format/calendar";
-import { roundCents } from "../../../core/format/numbers";
+import { roundCents, withoutBinaryTail } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
 import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
+import { sizeOfPiece } from "../../../core/reference/metalPresets";
 import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
 import type { ManualTxForm } from "./formFields";
 import { reckonedAmountEur } from "./reckonedAmount";
@@ -19,6 +20,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     instrumentName: "",
     instrumentType: "",
     listedTicker: "",
+    metalPreset: "",
     quantity: "",
     priceLocal: "",
     deviseInstrument: "EUR",
@@ -115,10 +117,12 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     listedTicker: listedTicker(entry),
   };
   if (isTrade(entry)) {
+    const pieceSize = sizeOfPiece(entry.metalPreset);
     return {
       ...security,
-      quantity: amountToText(entry.quantity),
-      priceLocal: amountToText(entry.priceLocal),
+      metalPreset: text(entry.metalPreset),
+      quantity: amountToText(withoutBinaryTail(entry.quantity / pieceSize)),
+      priceLocal: amountToText(withoutBinaryTail(entry.priceLocal * pieceSize)),
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
       amountEur: withoutSign(entry.amountEur),

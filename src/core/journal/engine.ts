@@ -14,6 +14,7 @@ import {
 import { entriesToPlay, groupBySecurity, type SecurityGroup, SHARE_TOLERANCE } from "./order";
 import type { CorrectionEntry, JournalEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
+import { untoldShares } from "./untoldShares";
 
 export interface FifoState {
   ticker: string;
@@ -39,6 +40,8 @@ export interface JournalPosition {
   prixRevientLocal?: number | undefined;
   /** Nobody has told what some of the shares have cost: those held, or of a closed holding those sold. */
   isCostUnknown: boolean;
+  /** "YYYY-MM-DD": before that day there were shares of which nobody has told. Some may be left. */
+  untoldSince?: string | undefined;
   isClosed: boolean;
   closedReason?: "sold" | "corporate_action" | undefined;
   firstBuyDate?: string | undefined;
@@ -57,6 +60,7 @@ interface Replay {
   state: FifoState;
   isLeftBySplit: boolean;
   isCostUnknown: { held: boolean; sold: boolean };
+  untoldSince: string | undefined;
   currency: string | undefined;
   firstBuy: TradeEntry | undefined;
   lastSale: TradeEntry | undefined;
@@ -75,7 +79,9 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
   let isSoldCostUnknown = false;
   let firstBuy: TradeEntry | undefined;
   let lastSale: TradeEntry | undefined;
-  for (const entry of entriesToPlay(entries, isCancellation)) {
+  const played = entriesToPlay(entries, isCancellation);
+  const untold = untoldShares(played);
+  for (const entry of played) {
     const removed = bookEntry(lots, entry);
     bookEntry(average, entry);
     if (entry.type === "BUY") firstBuy ??= entry;
@@ -83,7 +89,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
       lastSale = entry;
       const proceedsPerShareEur = entry.quantity > 0 ? entry.amountEur / entry.quantity : 0;
       realizedGainEur += removed.quantity * proceedsPerShareEur - removed.costEur;
-      isSoldCostUnknown ||= removed.isCostUnknown === true;
+      isSoldCostUnknown ||= removed.isCostUnknown === true || untold?.entries.has(entry) === true;
     }
   }
 
@@ -103,6 +109,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     state,
     isLeftBySplit: lots.isLeftBySplit,
     isCostUnknown: { held: average.isCostUnknown, sold: isSoldCostUnknown },
+    untoldSince: untold?.since,
     currency: average.currency ?? firstBuy?.deviseInstrument,
     firstBuy,
     lastSale,
@@ -146,6 +153,7 @@ function toPosition(replayed: Replay): JournalPosition {
     prixRevientEur: state.cmpAvgCostEur,
     prixRevientLocal: state.cmpAvgCostLocal,
     isCostUnknown: closedReason ? isCostUnknown.sold : isCostUnknown.held,
+    untoldSince: replayed.untoldSince,
     isClosed: closedReason !== undefined,
     closedReason,
     firstBuyDate: firstBuy?.date,

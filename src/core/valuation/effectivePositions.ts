@@ -119,7 +119,10 @@ export function deriveEffectivePositions(
 
   const replayed = replayJournal(journal);
   const securities = securitiesOfJournal(replayed);
-  const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
+  // Nobody knows whether shares that were there before all that is told are gone.
+  const journalHoldings = replayed.filter(
+    ({ isClosed, untoldSince }) => !isClosed || (includeClosed && !untoldSince),
+  );
   const matching = matchStoredLines(holdings, journalHoldings, securities);
   const linesOf = ({ key }: JournalPosition) =>
     storedLines.filter((line) => holdings.securityOfLine.get(positionKey(line)) === key);
@@ -140,6 +143,10 @@ export function deriveEffectivePositions(
     }
     const symbol = symbolOf(names, symbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
+    // "BTC" may be a fund: the user has said that it is the coin.
+    if (symbol && position.type === "ACTION" && isCryptoAsset({ ticker: symbol })) {
+      position.type = "CRYPTO";
+    }
     if (marketKind !== undefined) position.marketKind = marketKind;
     const isStoredFund = storedLine && isFund;
     position.secteur =

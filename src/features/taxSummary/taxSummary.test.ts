@@ -383,6 +383,22 @@ describe("a household's return of 2025", () => {
   });
 });
 
+it.each([
+  ["nobody says which it is", {}, 0, ["coinOrFund"], []],
+  ["it is the coin", { BTC: "BTC-USD" }, 0, [], ["BTC"]],
+  ["it is a fund of that name", { BTC: "BTC" }, 50, [], []],
+])("of a bare BTC: %s", (_name, marketSymbols, gainEur, asked, left) => {
+  const bitcoin = { ticker: "BTC" };
+  const entries = [
+    buy(1, 100, { ...on("2025-02-01"), ...bitcoin }),
+    sell(1, 150, { ...on("2025-03-01"), ...bitcoin }),
+  ];
+  const summary = taxSummary(entries, accounts, { year: 2025, marketSymbols });
+  expect(summary.totalRealizedGainEur).toBe(gainEur);
+  expect(summary.questions.map(({ kind }) => kind)).toEqual(asked);
+  expect(summary.cryptoLeftOut).toEqual(left);
+});
+
 it("leaves crypto-assets to their own form, wherever they are held, and names them", () => {
   const held = [account("cto", "cto"), account("wallet", "crypto"), account("av", "av")];
   const trades = (accountId: string, security: Partial<TradeEntry>, year = 2024) => [

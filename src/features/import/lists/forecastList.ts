@@ -77,10 +77,18 @@ export function matchedSnapshot(
   return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
 }
 
-interface ReplacedLine {
+export interface ReplacedLine {
   stored: Position;
   /** What it shows then, with the payments made since. */
   line: Position;
+  /** What the list says. */
+  listed: Position;
+}
+
+/** What was typed since the list was made holds: the line's number, or the value of a sum. */
+export function isKept({ stored, line, listed }: ReplacedLine): boolean {
+  const figure = isOneSum(line) ? "coursManuel" : "quantite";
+  return line[figure] === stored[figure] && listed[figure] !== line[figure];
 }
 
 /** A security whose operations the journal tells: its shares in the list, and there on the same day. */
@@ -245,7 +253,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
   const counted = snapshot.filter(({ line }) => told.has(line));
   const matched = matchedSnapshot(news, same, positions);
-  const { updates, news: added } = matchSnapshot(positions, matched.snapshot);
+  const { updates, rows, news: added } = matchSnapshot(positions, matched.snapshot);
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
   const renamed = matched.unnamed.flatMap(({ stored, same }) => (same ? stored : []));
   const miscounted = miscountedSecurities(list, listed, renamed, entries, holdings);
@@ -266,7 +274,11 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
     takenCount: news.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
-    replaced: Array.from(updates, ([stored, line]) => ({ stored, line })),
+    replaced: Array.from(updates, ([stored, line]) => ({
+      stored,
+      line,
+      listed: rows.get(stored) ?? line,
+    })),
     unnamed: matched.unnamed,
     notListed,
     contributions: guessedContributions(list, matched.snapshot, facts, holdings),

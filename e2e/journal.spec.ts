@@ -141,8 +141,8 @@ test("a fund that no market knows can be sold: the account's own securities come
   await dialog.getByLabel("Type").selectOption("SELL");
   await dialog.getByPlaceholder(/^Tapez un nom de société/).click();
   await page.getByRole("option", { name: /Fonds en euros/ }).click();
-  await dialog.getByLabel("Quantité").fill("0,5");
-  await dialog.getByLabel("Prix unitaire").fill("5200");
+  await expect(dialog.getByLabel("Quantité")).toHaveCount(0);
+  await dialog.getByLabel("Montant EUR").fill("2600");
   await dialog.getByRole("button", { name: "Ajouter", exact: true }).click();
   await expect(dialog).toHaveCount(0);
   await open(page, "/comptes/av-1");

@@ -124,15 +124,16 @@ function sellFund(story: Story, fund: Fund, part: number): number {
 
 const french = (amount: number) => amount.toFixed(6).replace(".", ",");
 
-/** The prices may be some days old. */
+/** The prices may be some days old, but the value of a sum isn't. */
 function listOf(story: Story, pricedOn: number): File {
   const header =
     "N° Contrat;Date;Nom du support;Catégorie;ISIN;Nbre de parts;Dernière cotation;Somme en Compte;Plus ou Moins Value;Prix de Revient Moyen";
-  const date = dayAt(pricedOn).split("-").toReversed().join("/");
+  const writtenDay = (day: number) => dayAt(day).split("-").toReversed().join("/");
   const rows = Array.from(story.held, ([fund, { units, costEur }]) => {
     const value = worthOf(story, fund);
     const ofUnits = [units, story.prices.get(fund) ?? 0].map(french);
     const figures = [french(value), french(value - costEur), french(costEur / units)];
+    const date = writtenDay(fund.isSum ? story.day : pricedOn);
     const about = ["C1", date, fund.name, fund.category, fund.isin];
     return [...about, ...(fund.isSum ? ["", ""] : ofUnits), ...figures].join(";");
   });

@@ -67,6 +67,10 @@ export function defaultAccountIdForEnvelope(envelope: string | undefined): strin
   return envelope === "PEA" ? PEA_DEFAULT_ACCOUNT_ID : CTO_DEFAULT_ACCOUNT_ID;
 }
 
+/** Its money lies in funds: where none has a quote, their statements tell what they are worth. */
+export const isContract = (account: Pick<Account, "type"> | undefined): boolean =>
+  account !== undefined && ["av", "per", "pee"].includes(account.type);
+
 /** The envelope whose cash and contributions a default account mirrors. */
 export function envelopeOfDefaultAccount(accountId: string): Envelope | undefined {
   if (accountId === PEA_DEFAULT_ACCOUNT_ID) return "PEA";
@@ -101,6 +105,10 @@ export function hasKnownContributions({
 }: Pick<Account, "apportsNets" | "apportsNetsAsOf" | "hasUnknownCosts">): boolean {
   return !hasUnknownCosts && (roundCents(apportsNets) !== 0 || apportsNetsAsOf !== undefined);
 }
+
+/** What it has gained since its first day, sold lines included; null where nobody knows what was paid in. */
+export const gainOfAccount = (account: Account, valueEur: number): number | null =>
+  hasKnownContributions(account) ? valueEur - account.apportsNets : null;
 
 export function findAccount(
   accounts: readonly Account[],

@@ -4,8 +4,6 @@ import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
   isCorporateAction,
-  isCorrection,
-  isDividend,
   isFxConversion,
   isSecurityEntry,
   isTrade,
@@ -289,10 +287,8 @@ function tickerInJournal(
 ): string | undefined {
   const wanted = ticker.toLowerCase();
   for (const entry of entries) {
-    if (entry.accountId !== accountId) continue;
-    const concerns =
-      isTrade(entry) || isDividend(entry) || isCorporateAction(entry) || isCorrection(entry);
-    if (concerns && entry.ticker?.toLowerCase() === wanted) return entry.ticker;
+    if (entry.accountId !== accountId || !isSecurityEntry(entry)) continue;
+    if (entry.ticker.toLowerCase() === wanted) return entry.ticker;
   }
   return undefined;
 }

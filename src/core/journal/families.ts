@@ -13,6 +13,10 @@ import type {
 export const isTrade = (entry: JournalEntry): entry is TradeEntry =>
   entry.type === "BUY" || entry.type === "SELL";
 
+/** A fund in euros has no shares: so much money went into it, or came out of it. */
+export const isOfMoneyAlone = (entry: JournalEntry): entry is TradeEntry & { quantity: 0 } =>
+  isTrade(entry) && entry.quantity === 0;
+
 export const isCashMovement = (entry: JournalEntry): entry is CashEntry =>
   entry.type === "CASH_DEPOSIT" ||
   entry.type === "CASH_WITHDRAWAL" ||
@@ -85,7 +89,7 @@ export function changesShares(entry: SecurityEntry): boolean {
 }
 
 export const isSecurityEntry = (entry: JournalEntry): entry is SecurityEntry =>
-  isTrade(entry) ||
+  (isTrade(entry) && entry.quantity !== 0) ||
   isDividend(entry) ||
   isCorporateAction(entry) ||
   (isCorrection(entry) && !!entry.ticker);

@@ -1,5 +1,5 @@
 import type { Account } from "../../core/accounts/records";
-import { hasKnownContributions, isPeaTypeAccount, openingDayOf } from "../../core/accounts/rules";
+import { gainOfAccount, isPeaTypeAccount, openingDayOf } from "../../core/accounts/rules";
 import { percentOfMoney, sum } from "../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
@@ -46,7 +46,7 @@ export function computeAccountStats(
   const summary = summarizePortfolio(positions);
   const { valeurTotaleEUR, plusValueTotaleEUR, delta24hEUR } = summary;
   const valeurTotale = valeurTotaleEUR + account.liquidites;
-  const gainGlobal = hasKnownContributions(account) ? valeurTotale - account.apportsNets : null;
+  const gainGlobal = gainOfAccount(account, valeurTotale);
   const previousValue = valeurTotale - (delta24hEUR ?? 0);
   const gainImposableEUR = taxedGainOf(account, positions, gainGlobal);
   const tax = latentTaxOf(account, positions, gainImposableEUR, rates, now);

@@ -1,6 +1,6 @@
 import { amountToText } from "../../core/format/parseAmount";
 import { cashEffectEur } from "../../core/journal/engine";
-import { hasKnownSize, isDividend, isSecurityEntry, isTrade } from "../../core/journal/families";
+import { hasKnownSize, isDividend, isOfMoneyAlone, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
 
@@ -11,7 +11,7 @@ export function txTicker(entry: Transaction): string | undefined {
 }
 
 export function txInstrumentName(entry: Transaction): string | undefined {
-  return isSecurityEntry(entry) ? entry.instrumentName : undefined;
+  return "instrumentName" in entry ? entry.instrumentName : undefined;
 }
 
 export function txOrderType(entry: Transaction): string | undefined {
@@ -21,6 +21,7 @@ export function txOrderType(entry: Transaction): string | undefined {
 
 /** Shares that come in are positive. */
 export function txSignedQuantity(entry: Transaction): number | undefined {
+  if (isOfMoneyAlone(entry)) return undefined;
   if (isTrade(entry)) return entry.type === "BUY" ? entry.quantity : -entry.quantity;
   if (entry.type === "CORRECTION") return entry.quantity;
   if (entry.type === "MERGER") return entry.quantity || undefined;
@@ -28,7 +29,7 @@ export function txSignedQuantity(entry: Transaction): number | undefined {
 }
 
 export function txPriceLabel(entry: Transaction): string | undefined {
-  if (!isTrade(entry) || entry.isCostUnknown) return undefined;
+  if (!isTrade(entry) || entry.isCostUnknown || isOfMoneyAlone(entry)) return undefined;
   // Stored entries may lack either.
   const price = [amountToText(entry.priceLocal, 4), entry.deviseInstrument];
   return price.filter(Boolean).join(" ") || undefined;

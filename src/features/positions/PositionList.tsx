@@ -3,6 +3,7 @@ import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import { formatPercent, formatPrice, formatQuantity, withSign } from "../../core/format/numbers";
 import { positionKey } from "../../core/portfolio/lines/lines";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
@@ -93,7 +94,7 @@ function LineRow({ line, icon }: { line: ValuedPosition; icon: ReactNode }) {
       value={valueText(line, format)}
       detail={
         <>
-          {formatQuantity(line.quantite)} ·{" "}
+          {!isOneSum(line) && `${formatQuantity(line.quantite)} · `}
           {formatPrice(knownFigure(line, "coursActuel"), line.coursActuelDevise)}{" "}
           <DayChange line={line} />
         </>

@@ -9,6 +9,7 @@ import { formatPercent, formatPrice, formatQuantity, withSign } from "../../core
 import { isSecurityEntry } from "../../core/journal/families";
 import { useJournal } from "../../core/portfolio/journal";
 import { positionKey } from "../../core/portfolio/lines/lines";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../../core/reference/currencies";
 import type { Sector } from "../../core/reference/sectors";
@@ -158,7 +159,7 @@ const COLUMNS: readonly PositionColumn[] = [
     header: (t) => t(`${TEXTS}.colQty`),
     cell: ({ line, cost }) => (
       <>
-        {formatQuantity(line.quantite)}
+        {isOneSum(line) ? "—" : formatQuantity(line.quantite)}
         <span className={`${UNDER_QUANTITY} text-muted`}>{cost}</span>
       </>
     ),

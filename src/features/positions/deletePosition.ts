@@ -1,6 +1,6 @@
 import { useNavigate } from "react-router";
 import { positionAccountId } from "../../core/accounts/rules";
-import { isTrade } from "../../core/journal/families";
+import { isSecurityEntry, isTrade } from "../../core/journal/families";
 import { currentEntries, currentFacts } from "../../core/portfolio/journal";
 import { costOfLines } from "../../core/portfolio/lines/lineCosts";
 import { findLines, positionKey } from "../../core/portfolio/lines/lines";
@@ -42,7 +42,8 @@ export async function deletePosition(
   format: (amountEur: number) => string,
   navigate: (path: string) => void | Promise<void>,
 ): Promise<void> {
-  const entries = entriesOfPosition(currentEntries(), line);
+  // What moved money into a fund or out of it stays without it.
+  const entries = entriesOfPosition(currentEntries(), line).filter(isSecurityEntry);
   // What the user typed goes with its line: only what was told stands in the way.
   const count = entries.filter(({ opening }) => !opening).length;
   if (count === 0) {

@@ -2,7 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
 import { cashEffectEur, computeAccountCash, computeNetContributions } from "../engine";
-import { isTrade } from "../families";
+import { isOfMoneyAlone, isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
 import {
@@ -161,7 +161,12 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
 
   // Shares that were typed beside the journal say nothing of the cash that there was.
   const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
-  const firstSaid = ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since));
+  const funds = told.some(isOfMoneyAlone) ? apart.filter(({ isSum }) => isSum) : [];
+  const firstSaid = [
+    ...ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since)),
+    // Money that had moved by then lay in them.
+    ...funds.map(({ day, since = day }) => since),
+  ];
   const lastDay = latestDay([contributions?.day, ...firstSaid]);
   const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
   const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);

@@ -2,6 +2,7 @@ import { type Account, ALL_TITULAIRES, type Titulaire } from "../../accounts/rec
 import {
   accountOwnerId,
   accountsOfOwner,
+  hasKnownContributions,
   itemOwnerId,
   positionAccountId,
   positionsOfAccount,
@@ -9,12 +10,13 @@ import {
 import { groupBy } from "../../format/groupBy";
 import { roundCents } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../../journal/engine";
-import { lacksCost } from "../../journal/families";
+import { isOfMoneyAlone, lacksCost } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
 import { linesBesideJournal } from "../holdings/linesBesideJournal";
 import { untoldHoldings } from "../holdings/untoldHoldings";
 import { costOfLines } from "../lines/lineCosts";
+import { withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
 
 /**
@@ -40,14 +42,18 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
     const lastPayment = ofAccount.findLast(
       ({ type }) => type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL",
     );
+    const liquidites = roundCents(computeAccountCash(ofAccount, account.id));
+    // What funds have cost says nothing of that once money has moved between them with its gain.
+    const isPaidInUntold = !hasKnownContributions(account) && ofAccount.some(isOfMoneyAlone);
+    if (isPaidInUntold) return { ...account, liquidites };
     return {
       ...account,
       ...(hasUnknownCosts && { hasUnknownCosts }),
       ...(lastPayment && { apportsNetsAsOf: dayOfEntry(lastPayment) }),
-      liquidites: roundCents(computeAccountCash(ofAccount, account.id)),
+      liquidites,
       apportsNets: roundCents(
         computeNetContributions(ofAccount, account.id) +
-          costOfLines(positionsOfAccount(linesBeside, account.id), fxRates),
+          costOfLines(positionsOfAccount(linesBeside, account.id).map(withoutMoneyMoved), fxRates),
       ),
     };
   });

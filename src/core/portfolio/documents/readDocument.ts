@@ -48,6 +48,8 @@ const soundlySaid = withoutWrongFields<SaidOfLine>({
   parts: "amount",
   prixPart: "amount",
   onTopOf: "text",
+  isInterest: "yes or no",
+  entry: "text",
   typedOn: "text",
 });
 const isDated = hasFields<SaidOfLine>({ date: "text" });

@@ -14,6 +14,7 @@ import { readJournal } from "../holdings/readJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { withToldSecurity } from "../securities/isinOfCorrected";
+import { withMoneyMoved, withoutMoneyOf } from "./moneyMoved";
 import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
 
 /** What foreign shares have cost in EUR is asked for before their account's journal counts them. */
@@ -67,9 +68,10 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
         news.push(...corrected.told);
         typed = { ...typed, ...corrected.change({ ...portfolio, ...typed }) };
       }
+      const positions = withMoneyMoved(typed.positions ?? portfolio.positions, news);
       return [
         news.length > 0 ? withNamedEntries(told, news, portfolio) : null,
-        figures.length > 0 ? typed : null,
+        figures.length > 0 || positions !== portfolio.positions ? { ...typed, positions } : null,
       ];
     },
   );
@@ -80,7 +82,10 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
 export function leavingJournal(id: string): DocumentChange[] {
   return [
     changingAll([transactionStore.document, portfolioStore.document], (told, portfolio) => {
-      if (told.transactions.has(id)) return [withoutEntry(told, id)];
+      if (told.transactions.has(id)) {
+        const positions = withoutMoneyOf(portfolio.positions, id);
+        return [withoutEntry(told, id), positions === portfolio.positions ? null : { positions }];
+      }
       const figure = readJournal(told, portfolio).get(id);
       return [null, figure ? withoutFigures(portfolio, figure) : null];
     }),

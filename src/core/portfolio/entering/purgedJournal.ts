@@ -1,5 +1,6 @@
 import { envelopeOfAccountType, findAccount, positionAccountId } from "../../accounts/rules";
 import { positionFromJournal } from "../../journal/engine";
+import { isOfMoneyAlone } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { ToldEntry, TradeEntry } from "../../journal/records";
 import { withAddedContribution } from "../accounts/contributions";
@@ -8,6 +9,7 @@ import { findLine, hasShares, positionKey, withChanges } from "../lines/lines";
 import { withPurchase } from "../lines/purchases";
 import type { Position } from "../records";
 import type { PortfolioState } from "../state";
+import { withoutMoneyOf } from "./moneyMoved";
 import type { Figures } from "./typedCorrections";
 
 const isAddedPosition = (entry: ToldEntry): entry is TradeEntry =>
@@ -34,7 +36,13 @@ export function withoutJournalOf(
   const added = [...told.transactions.values()]
     .filter(isAddedPosition)
     .filter((entry) => accountIds.has(entry.accountId) && isHeld(entry));
-  const { positions, accounts, liquidites, apportsNets } = added.reduce<Figures>(withAdded, state);
+  const positionsTyped = [...told.transactions.values()]
+    .filter((entry) => accountIds.has(entry.accountId) && isOfMoneyAlone(entry))
+    .reduce((lines, { id }) => withoutMoneyOf(lines, id), state.positions);
+  const { positions, accounts, liquidites, apportsNets } = added.reduce<Figures>(withAdded, {
+    ...state,
+    positions: positionsTyped,
+  });
   const left = positions.filter(
     (line) => hasShares(line) || !accountIds.has(positionAccountId(line)),
   );

@@ -18,7 +18,7 @@ export function asEntry(line: Position): TradeEntry {
     source: "manual",
     ...namedAs(nameOfLine(line)),
     deviseInstrument: devise,
-    quantity: 0,
+    quantity: 1,
     priceLocal: 0,
     fxRate: 1,
     amountEur: 0,

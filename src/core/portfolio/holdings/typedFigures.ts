@@ -1,14 +1,42 @@
 import type { Account, TypedAmounts } from "../../accounts/records";
 import { hasKnownCash, hasKnownContributions, positionAccountId } from "../../accounts/rules";
 import { latestDay } from "../../format/calendar";
-import type { EmptyLine, TypedAccount, TypedShares } from "../../journal/reading/typedAccount";
+import type {
+  AddedShares,
+  EmptyLine,
+  TypedAccount,
+  TypedShares,
+} from "../../journal/reading/typedAccount";
 import type { FxRates } from "../../market/records";
 import { eurRateOf } from "../../reference/currencies";
 import { exactGrams } from "../../reference/metalPresets";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
 import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
-import { firstDayOf, typedOnOf } from "../lines/playSaid";
+import { firstDayOf, isOneSum, typedOnOf } from "../lines/playSaid";
+import { withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
+
+/** What is left of the shares that were added since a day: a withdrawal has taken its part of all that was there. */
+function sharesAdded({ versements = [], quantite }: Position, day: string, fxRate: number) {
+  const later = versements
+    .filter(({ date, parts }) => date > day && parts)
+    .toSorted((a, b) => (a.date < b.date ? -1 : 1));
+  let held = later.reduce((left, { parts = 0 }) => left - parts, quantite);
+  let added: AddedShares[] = [];
+  for (const { date, montant, parts = 0 } of later) {
+    if (parts > 0) added.push({ day: date, quantity: parts, costEur: montant * fxRate });
+    else {
+      const kept = held > 0 ? Math.max(0, 1 + parts / held) : 0;
+      added = added.map((one) => ({
+        ...one,
+        quantity: one.quantity * kept,
+        costEur: one.costEur * kept,
+      }));
+    }
+    held += parts;
+  }
+  return added.filter(({ quantity }) => quantity > 0);
+}
 
 const known = new WeakMap<Position, TypedShares>();
 
@@ -22,7 +50,6 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const day = dayOfLine(line);
   const typedOn = typedOnOf(line);
   const { openingCost } = line;
-  const later = (line.versements ?? []).filter(({ date }) => date > day);
   const shares: TypedShares = {
     line: positionKey(line),
     ticker,
@@ -34,20 +61,17 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     since: firstDayOf(line),
     typedOn,
     quantity: exactGrams(quantite, metalUnit),
-    costEur: costOfLines([line], fxRates),
+    costEur: costOfLines([withoutMoneyMoved(line)], fxRates),
     isCostUnknown: line.isCostUnknown,
     // Figures that were typed since tell the whole cost anew.
     openingCost: openingCost?.typedOn === (typedOn ?? day) ? openingCost : undefined,
-    added: later.map(({ date, montant, parts = 0 }) => ({
-      day: date,
-      quantity: parts,
-      costEur: montant * fxRate,
-    })),
+    added: sharesAdded(line, day, fxRate),
     fxRate,
     isRateKnown: rate !== undefined,
     boughtOn:
       dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
+    isSum: isOneSum(line),
   };
   known.set(line, shares);
   return shares;

@@ -30,6 +30,8 @@ interface Known {
   prixRevient: number;
   eurRate?: number | undefined;
   coursManuel?: number | undefined;
+  /** What of the cost came from the account's cash, less what went there. */
+  movedCost: number;
   /** When each figure was true. */
   days: Partial<Record<Figure, string>>;
 }
@@ -49,7 +51,9 @@ function withFigures(
     changed.days[figure] = said.date;
   }
   if (missing.length === 0) return changed;
-  const paid = missing.reduce((sum, { montant }) => sum + montant, 0);
+  const sumOf = (isMeant: (payment: LinePayment) => boolean) =>
+    missing.filter(isMeant).reduce((sum, { montant }) => sum + montant, 0);
+  const paid = sumOf(({ montant, isInterest }) => montant > 0 && !isInterest);
   const parts = missing.reduce((sum, payment) => sum + (payment.parts ?? 0), 0);
   const units = said.quantite ?? known.quantite - parts;
   if (said.quantite !== undefined) changed.quantite = withoutBinaryTail(units + parts);
@@ -57,28 +61,40 @@ function withFigures(
     changed.prixRevient = (units * said.prixRevient + paid) / (units + parts);
   }
   const isSum = isOneSum({ valorisationManuelle: isByHand, quantite: changed.quantite });
-  if (isSum && said.coursManuel !== undefined)
-    changed.coursManuel = withoutBinaryTail(said.coursManuel + paid);
+  if (!isSum) return changed;
+  const { coursManuel = 0 } = changed;
+  const worth = coursManuel + sumOf(({ montant }) => montant > 0);
+  const left = Math.max(0, coursManuel + sumOf(() => true));
+  // What was taken out took its share of the cost along.
+  if (said.prixRevient !== undefined && worth > 0) changed.prixRevient *= left / worth;
+  if (said.coursManuel !== undefined) changed.coursManuel = withoutBinaryTail(left);
   return changed;
 }
 
 /** What is left has cost as much for each euro, or unit, as before. */
 function withWithdrawal(known: Known, { date, montant, parts }: LinePayment): Known {
-  const { quantite, prixRevient, coursManuel = 0, days } = known;
+  const { quantite, prixRevient, coursManuel = 0 } = known;
   if (parts) return { ...known, quantite: withoutBinaryTail(Math.max(0, quantite + parts)) };
   const left = Math.max(0, coursManuel + montant);
-  return {
-    ...known,
-    prixRevient: withoutBinaryTail(
-      coursManuel > 0 ? (prixRevient * left) / coursManuel : prixRevient,
-    ),
-    coursManuel: withoutBinaryTail(left),
-    days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
-  };
+  const cost = coursManuel > 0 ? (prixRevient * left) / coursManuel : prixRevient;
+  return withValue({ ...known, prixRevient: withoutBinaryTail(cost) }, left, date);
 }
 
+const withValue = ({ days, ...known }: Known, coursManuel: number, date: string): Known => ({
+  ...known,
+  coursManuel: withoutBinaryTail(coursManuel),
+  days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
+});
+
 function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Known {
-  const { date, montant, parts = 0, prixPart } = payment;
+  const after = paidInto(known, payment, isByHand);
+  if (!payment.entry) return after;
+  return { ...after, movedCost: known.movedCost + after.prixRevient - known.prixRevient };
+}
+
+function paidInto(known: Known, payment: LinePayment, isByHand: boolean): Known {
+  const { date, montant, parts = 0, prixPart, isInterest } = payment;
+  if (isInterest) return withValue(known, (known.coursManuel ?? 0) + montant, date);
   if (montant < 0) return withWithdrawal(known, payment);
   const { quantite, prixRevient, coursManuel = 0, days } = known;
   const isIntoSum = parts === 0 && isOneSum({ valorisationManuelle: isByHand, quantite });
@@ -87,13 +103,8 @@ function withPayment(known: Known, payment: LinePayment, isByHand: boolean): Kno
   const cost = quantite * prixRevient + montant;
   const eurRate = rateWith(known, payment);
   if (isIntoSum) {
-    return {
-      ...known,
-      eurRate,
-      prixRevient: withoutBinaryTail(cost),
-      coursManuel: withoutBinaryTail(coursManuel + montant),
-      days: { ...days, coursManuel: latestDay([days.coursManuel, date]) ?? date },
-    };
+    const paid = { ...known, eurRate, prixRevient: withoutBinaryTail(cost) };
+    return withValue(paid, coursManuel + montant, date);
   }
   const units = withoutBinaryTail(quantite + parts);
   return {
@@ -131,7 +142,7 @@ export function play(said: readonly SaidOfLine[], isByHand: boolean): Known {
       isPayment(one)
         ? withPayment(known, one, isByHand)
         : withFigures(known, one, missingIn(one), isByHand),
-    { quantite: 0, prixRevient: 0, days: {} },
+    { quantite: 0, prixRevient: 0, movedCost: 0, days: {} },
   );
 }
 

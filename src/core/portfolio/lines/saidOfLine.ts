@@ -131,6 +131,27 @@ export function withSaid(line: Position, said: SaidOfLine): Position {
   return showing([...saidOf(line), said], changed);
 }
 
+/** What an entry of the journal moves into the line or out of it; nothing once there is no such entry. */
+export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePayment): Position {
+  const said = saidOf(line);
+  const isOfEntry = (one: SaidOfLine) => isPayment(one) && one.entry === entry;
+  if (!said.some(isOfEntry)) return moved ? withSaid(line, { ...moved, entry }) : line;
+  return showing(
+    said.flatMap((one) => {
+      if (!isOfEntry(one)) return [one];
+      return moved ? [{ ...moved, entry }] : [];
+    }),
+    line,
+  );
+}
+
+/** The line with what was paid in for it: money that has moved within its account was paid in before. */
+export function withoutMoneyMoved(line: Position): Position {
+  if (!line.versements?.some(({ entry }) => entry)) return line;
+  const { prixRevient, movedCost } = play(saidOf(line), true);
+  return withChanges(line, { prixRevient: prixRevient - movedCost, eurRate: line.eurRate });
+}
+
 /** Who tells what all of the shares have cost corrects no part of it any more. */
 const withoutOpeningCost = ({ openingCost: _, ...line }: Position): Position => line;
 

@@ -2,7 +2,7 @@ import { resolveSnapshot } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import {
   type AccountList,
-  keepingMoney,
+  completingList,
   type ListChoices,
   matchedSnapshot,
 } from "../lists/forecastList";
@@ -22,6 +22,8 @@ export async function importLists(
   const matched = resolved.flatMap(
     (list) => matchedSnapshot(list, choices.get(list.accountId)?.same, positions).snapshot,
   );
-  const after = lists.map(({ accountId }) => keepingMoney(accountId, choices.get(accountId) ?? {}));
+  const after = lists.flatMap(({ accountId }) =>
+    completingList(accountId, choices.get(accountId) ?? {}),
+  );
   return addSnapshot(matched, { after });
 }

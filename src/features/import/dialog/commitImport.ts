@@ -3,7 +3,7 @@ import { importingIntoJournal } from "../../../core/portfolio/entering/importing
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { ImportedSecurity } from "../../../core/portfolio/securities/marketSymbols";
 import type { DocumentChange } from "../../../core/storage/changeTogether";
-import { keepingMoney, matchedSnapshot } from "../lists/forecastList";
+import { completingList, matchedSnapshot } from "../lists/forecastList";
 import { findImporter } from "../registry";
 import type { AccountImport, ImportChoices } from "./accountImport";
 import { securitiesByIsin } from "./searchMarket";
@@ -40,10 +40,12 @@ export async function commitImport(
   const listed = lists.flatMap(
     (list) => matchedSnapshot(list, choicesOf(list.accountId).same, positions).snapshot,
   );
-  const money = lists.map(({ accountId }) => keepingMoney(accountId, choicesOf(accountId)));
+  const completing = lists.flatMap(({ accountId }) =>
+    completingList(accountId, choicesOf(accountId)),
+  );
   const takenCount = await addSnapshot(listed, {
     before: rows,
-    after: [...money, ...imports.map(namingBroker), ...entering],
+    after: [...completing, ...imports.map(namingBroker), ...entering],
   });
   const outcomes = rows.map((row) => row.answer());
   return {

@@ -1,6 +1,7 @@
 import { withTimeout } from "../../../core/format/async";
-import { dayKey } from "../../../core/format/calendar";
+import { addDays, dayKey, latestDay } from "../../../core/format/calendar";
 import { isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { resolveSnapshot, type SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
@@ -48,7 +49,22 @@ function asLine(position: SnapshotPosition, asOf: string): Position {
   return { ...position, type, stopLoss: null, createdAt, asOf, compte: "CTO" };
 }
 
-/** A list of positions tells what there was when it was made. */
+/** Units may be listed with a price of last week. */
+const OLDEST_PRICE_DAYS = 7;
+
+/**
+ * A list of positions tells what there was on its own day, and the file may have been made later. The value of
+ * a fund in euros has that day; the price of a unit may be some days older.
+ */
+function dayOfList(positions: readonly SnapshotPosition[], madeOn: string): string {
+  const lastValueOf = (listed: readonly SnapshotPosition[]) =>
+    latestDay(listed.map(({ coursManuelDate }) => coursManuelDate?.slice(0, 10)));
+  const ofSums = lastValueOf(positions.filter(isOneSum));
+  const lastPrice = lastValueOf(positions) ?? madeOn;
+  const told = ofSums ?? (addDays(lastPrice, OLDEST_PRICE_DAYS) < madeOn ? lastPrice : madeOn);
+  return told < madeOn ? told : madeOn;
+}
+
 export async function searchMarket(
   parts: readonly FilePart[],
   madeOn = dayKey(new Date()),
@@ -59,7 +75,8 @@ export async function searchMarket(
   const patiently = <Answer>(search: Promise<Answer>, otherwise: Answer) =>
     withTimeout(search, PATIENCE_MS).catch(() => otherwise);
   const resolve = ({ positions = [] }: ParseResult) => {
-    const lines = positions.map((position) => asLine(position, madeOn));
+    const asOf = dayOfList(positions, madeOn);
+    const lines = positions.map((position) => asLine(position, asOf));
     const unresolved = lines.map((line) => ({ given: line, line }));
     return patiently(resolveSnapshot(lines), unresolved);
   };

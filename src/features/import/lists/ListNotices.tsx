@@ -1,8 +1,11 @@
 import { useTranslation } from "react-i18next";
+import { dayKey } from "../../../core/format/calendar";
+import { formatDate } from "../../../core/format/dates";
 import { formatQuantity } from "../../../core/format/numbers";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { AmountInput } from "../../../ui/AmountInput";
+import { Checkbox } from "../../../ui/Checkbox";
 import { Field } from "../../../ui/Field";
 import { Notice } from "../../../ui/Notice";
 import type { ListChoices, ListForecast } from "./forecastList";
@@ -29,7 +32,7 @@ export const saysNothing = (list: ListForecast): boolean => {
 /** What becomes of the account's lines, and which the list doesn't agree with. */
 export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
   const { t } = useTranslation();
-  const { toldByJournal, miscounted, unnamed, replaced, notListed } = list;
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, switched } = list;
   return (
     <>
       {toldByJournal.length > 0 && (
@@ -55,10 +58,17 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
       )}
       <UnnamedLinesNotice
         lines={unnamed}
-        onChoose={(line, ticker) => onChange({ same: new Map(choices.same).set(line, ticker) })}
+        onChoose={(line, ticker) =>
+          onChange({ same: new Map(choices.same).set(line, ticker), gone: [] })
+        }
       />
       {replaced.length > 0 && (
-        <Notice tone="warning">
+        <Notice
+          tone="warning"
+          title={
+            list.day < dayKey(new Date()) && t(`${TEXTS}.ofDay`, { day: formatDate(list.day) })
+          }
+        >
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
             {replaced.map((one) => (
               <li key={positionKey(one.stored)}>{replacedLineText(one)}</li>
@@ -70,6 +80,18 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
         <Notice tone="warning" title={t(`${TEXTS}.notListed`, { count: notListed.length })}>
           <p>{notListed.map(({ nom }) => nom).join(", ")}</p>
           <p className="mt-1">{t(`${TEXTS}.notListedAdvice`)}</p>
+        </Notice>
+      )}
+      {switched.length > 0 && (
+        <Notice tone="warning">
+          <Checkbox
+            label={t(`${TEXTS}.removeSwitched`, {
+              count: switched.length,
+              names: switched.map(({ nom }) => nom).join(", "),
+            })}
+            checked={Boolean(choices.gone?.length)}
+            onChange={(isGone) => onChange({ gone: isGone ? switched.map(positionKey) : [] })}
+          />
         </Notice>
       )}
       {asksForMoney(list) && <MoneyNotice list={list} choices={choices} onChange={onChange} />}

@@ -68,6 +68,20 @@ test("a fund in euros that its insurer has renamed is proposed as the same", () 
   expect(forecast([held], [renamed]).unnamed[0]?.same?.line.nom).toBe("Euro Objectif Climat");
 });
 
+test("a fund whose money has gone to another one is offered for removal, and no money is asked for", () => {
+  const fund = (nom: string, prixRevient: number, coursManuel: number) =>
+    line(`manual:${nom}`, nom, 1, { valorisationManuelle: true, prixRevient, coursManuel });
+  const money = { liquidites: 10, liquiditesAsOf: "2026-01-02" };
+  const accounts = [account("cto", { ...money, apportsNets: 80_000 })];
+  const euros = fund("Euros", 72_000, 80_000);
+  const left = fund("Immobilier", 900, 1000);
+  const listed = [left, fund("Obligations", 80_000, 80_100)];
+  const { switched, spentEur } = forecast([euros, left], listed, { accounts });
+  expect(switched).toEqual([euros]);
+  expect(spentEur).toBeUndefined();
+  expect(forecast([euros, left], [left], { accounts }).switched).toEqual([]);
+});
+
 test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {
   const purchase = (ticker: string, quantity: number, day: string) =>
     buy(quantity, 100, { accountId: "cto", ticker, instrumentName: ticker, date: day });

@@ -60,6 +60,8 @@ export interface ListChoices {
   paidIn?: string | undefined;
   /** Its cash, as typed; nothing where that is still what is known. */
   cash?: string | undefined;
+  /** Their money has gone to others: the keys of lines that go with the import. */
+  gone?: readonly string[] | undefined;
 }
 
 /** What he typed and nobody can read must not pass for nothing. */
@@ -100,6 +102,8 @@ interface CountedSecurity {
 }
 
 export interface ListForecast {
+  /** "YYYY-MM-DD": what happened since comes on top of it. */
+  day: string;
   /** How many positions the account takes. */
   takenCount: number;
   /** Positions that stay as they are: the journal counts their securities, and as many shares. */
@@ -112,6 +116,8 @@ export interface ListForecast {
   unnamed: readonly UnnamedLine[];
   /** What the account holds and the list lacks. */
   notListed: readonly Position[];
+  /** Funds that it doesn't name, and whose money others have taken on: beside these it would count twice. */
+  switched: readonly Position[];
   /** Where that changes, and nobody has typed it. */
   contributions?: GuessedContributions | undefined;
   /** What the lines have cost more than before, or less, and nobody has said what became of that money. */
@@ -213,33 +219,61 @@ function spentOnLines(
   const eurOf = ({ quantite, devise }: Position, unitCost: number) =>
     quantite * unitCost * (eurRateOf(devise, fxRates) ?? 1);
   const costOf = (line: Position) => eurOf(line, line.prixRevient);
+  // What left a fund took its gain along, and has paid for others with it.
+  const soldFor = (
+    { valorisationManuelle, coursManuel, prixRevient }: Position,
+    costEur: number,
+  ) =>
+    valorisationManuelle && coursManuel && prixRevient > 0
+      ? (costEur * coursManuel) / prixRevient
+      : costEur;
   // As many shares as before were bought with nothing, whatever the list says of their cost.
   const changed = [...changes].filter(
     ([stored, line]) =>
       isOneSum(line) || !isRounding(line.quantite - stored.quantite, line.quantite),
   );
   const spentEur =
-    sum(changed.map(([stored, line]) => costOf(line) - costOf(stored))) +
+    sum(
+      changed.map(([stored, line]) => {
+        const spentEur = costOf(line) - costOf(stored);
+        return spentEur < 0 ? soldFor(stored, spentEur) : spentEur;
+      }),
+    ) +
     sum(added.map(costOf)) -
-    sum(gone.map(costOf));
+    sum(gone.map((line) => soldFor(line, costOf(line))));
   // Lists tell the cost of a share to the cent.
   const roundingEur = sum(changed.map(([, line]) => eurOf(line, 0.005)));
   return Math.abs(spentEur) < 1 + roundingEur ? undefined : spentEur;
 }
 
-const NOTHING: ListForecast = {
+const NOTHING: Omit<ListForecast, "day"> = {
   takenCount: 0,
   toldByJournal: [],
   miscounted: [],
   replaced: [],
   unnamed: [],
   notListed: [],
+  switched: [],
 };
+
+const worthOf = ({ quantite, coursManuel, prixRevient }: Position) =>
+  quantite * (coursManuel ?? prixRevient);
+
+/** Funds that went as others grew by what they were worth, more or less: prices move meanwhile. */
+function switchedLines(
+  gone: readonly Position[],
+  listed: readonly SnapshotLine[],
+  updated: Iterable<Position>,
+): readonly Position[] {
+  const funds = gone.filter(({ valorisationManuelle }) => valorisationManuelle);
+  const grown = sum(listed.map(({ given }) => worthOf(given))) - sum([...updated].map(worthOf));
+  return grown >= 0.5 * sum(funds.map(worthOf)) ? funds : [];
+}
 
 /** What a list makes of an account, for the user to know before he imports it. */
 export function forecastList(list: AccountList, { same }: ListChoices, facts: Facts): ListForecast {
   const { accountId, snapshot, others = [] } = list;
-  if (snapshot.length + others.length === 0) return NOTHING;
+  if (snapshot.length + others.length === 0) return { ...NOTHING, day: dayOfList(list) };
   const { positions } = facts;
   const entries = [...facts.transactions.values()];
   const holdings = holdingsIf(facts, accountId);
@@ -271,6 +305,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const isAsked = held.length > 0 && isMoneyOlder(account, dayOfList(list));
   const spentEur = isAsked ? spentOnLines(updates, bought, gone, facts.fxRates) : undefined;
   return {
+    day: dayOfList(list),
     takenCount: news.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
@@ -281,6 +316,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
     })),
     unnamed: matched.unnamed,
     notListed,
+    switched: switchedLines(gone, matched.snapshot, updates.keys()),
     contributions: guessedContributions(list, matched.snapshot, facts, holdings),
     spentEur,
     cashEur: account && hasKnownCash(account) ? account.liquidites : undefined,
@@ -288,11 +324,18 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   };
 }
 
-/** Comes after the list in the same change: the amounts hold what that has brought. */
-export function keepingMoney(
-  accountId: string,
-  { paidIn = "", cash = "" }: ListChoices,
-): DocumentChange {
+/** What the user says of a list comes after it, in the same change. */
+export const completingList = (accountId: string, choices: ListChoices): DocumentChange[] => [
+  portfolioStore.changing(({ positions }) => {
+    const { gone = [] } = choices;
+    if (gone.length === 0) return null;
+    return { positions: positions.filter((line) => !gone.includes(positionKey(line))) };
+  }),
+  keepingMoney(accountId, choices),
+];
+
+/** The amounts hold what the list has brought. */
+function keepingMoney(accountId: string, { paidIn = "", cash = "" }: ListChoices): DocumentChange {
   const [cashEur, paidInEur] = [parseAmount(cash), parseAmount(paidIn)];
   return changingAll([portfolioStore.document, transactionStore.document], (state, told) => {
     if (cashEur === null && paidInEur === null) return [];

@@ -10,6 +10,7 @@ import {
   roundCents,
 } from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
+import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { heldUnitOf } from "../../../core/reference/metalPresets";
 import type { LatentTax } from "../../../core/tax/latentTax";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
@@ -87,6 +88,7 @@ export function PositionSection({ line, account, latentTax, isInJournal }: Posit
 }
 
 function heldText(line: ValuedPosition): string {
+  if (isOneSum(line)) return "";
   const { kind, size } = heldUnitOf(line, line.metalUnit?.presetId);
   if (kind === "unit") return formatQuantity(line.quantite);
   const grams = `${formatQuantity(line.quantite)} g`;

@@ -5,7 +5,7 @@ import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
-import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
+import { otherSides, requireEntry, transactionStore } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
 import type { FxRates } from "../../../core/market/records";
 import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
@@ -23,7 +23,8 @@ import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { recordWithdrawal } from "../../contributions/withdrawal";
+import { recordInterest } from "../../contributions/interest";
+import { FUND_WORTH_LESS, recordWithdrawal } from "../../contributions/withdrawal";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
   correctable,
@@ -38,8 +39,11 @@ import { emptyManualTxForm, transactionToFormState } from "../form/manualTxForm"
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
-import { TEXTS, type TxFieldsProps } from "./fields";
+import { FundChoice } from "./FundChoice";
+import { NumberField, TEXTS, type TxFieldsProps } from "./fields";
 import {
+  isFundTraded,
+  isFundWorthLess,
   isOrderMissing,
   type PickedSecurity,
   peaStatus,
@@ -51,13 +55,12 @@ import {
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
-import { SavedPanel, type SavedText } from "./SavedPanel";
+import { SavedPanel } from "./SavedPanel";
 import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
+import { useFundChoice } from "./useFundChoice";
 import { useRateOfDay } from "./useRateOfDay";
 import { useSecurityChoice } from "./useSecurityChoice";
-import { useWithdrawalSource } from "./useWithdrawalSource";
-import { WithdrawalSource } from "./WithdrawalSource";
 
 interface AddTransactionDialogProps {
   open: boolean;
@@ -125,12 +128,20 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const [otherThan, setOtherThan] = useState<string>();
   const [includedAnswer, setIncludedAnswer] = useState<boolean>();
   const [isAdvanced, setIsAdvanced] = useState(false);
-  const [saved, setSaved] = useState<SavedText>();
+  const [saved, setSaved] = useState<string>();
   const [error, setError] = useState<string | null>(null);
 
   const account = allAccounts.find(({ id }) => id === typedForm.accountId);
   // Another window may have deleted the account since: the user chooses where the entry goes.
-  const form = account ? typedForm : { ...typedForm, accountId: "" };
+  const form = useMemo((): ManualTxForm => {
+    const accountId = account ? typedForm.accountId : "";
+    if (editing) return { ...typedForm, accountId };
+    return {
+      ...typedForm,
+      accountId,
+      isOfMoney: isFundTraded(typedForm, account, facts) ? "yes" : "",
+    };
+  }, [typedForm, account, facts, editing]);
 
   const change = (changes: Partial<ManualTxForm>) => {
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
@@ -144,13 +155,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const security = useSecurityChoice(change, setPicked, isinOfRow || "");
   useRateOfDay(form, setForm);
 
-  const isWithdrawal = !editing && form.type === "CASH_WITHDRAWAL";
-  const { fund, isMissing, ...source } = useWithdrawalSource(
-    account,
-    facts.positions,
-    isWithdrawal,
-    form.date,
-  );
+  const { fund, price, isMissing, ...choice } = useFundChoice(form, !editing);
+  const unitPrice = touched.has("priceLocal") ? form.priceLocal : price;
 
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
@@ -196,11 +202,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
     ],
     [isFuture && !isFutureConfirmed, "manualTx.future.blocked"],
     [toldRow !== undefined && otherThan !== toldRow.id, "manualTx.toldAlready.blocked"],
-    [isMissing, `${TEXTS}.withdrawal.choose`],
+    [isMissing, `${TEXTS}.fund.choose`],
   ];
   const blockedBy = obstacles.find(([isInTheWay]) => isInTheWay)?.[1];
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
+    if (isFundWorthLess(entry, facts)) throw new Error(t(FUND_WORTH_LESS));
     const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
     const isSame = entries.length === 1 && entries[0] === stored;
     if (!isSame) await changeTogether(await enteringInJournal(entries));
@@ -215,18 +222,26 @@ function TransactionForm(props: AddTransactionDialogProps) {
         await enter(editedEntry(stored, form, editing), stored);
         props.onEdited?.(editing.id);
       } else if (fund) {
-        const recorded = await recordWithdrawal(fund, { montant: form.amountEur, date: form.date });
+        const record = form.type === "INTEREST" ? recordInterest : recordWithdrawal;
+        const money = { montant: form.amountEur, prixPart: unitPrice ?? "", date: form.date };
+        const recorded = await record(fund, money);
         if (!recorded.ok) {
           setError(recorded.error);
           return;
+        }
+        if (answers) {
+          const { accountId } = form;
+          await transactionStore.getState().dismissQuestion({ id: answers, accountId });
         }
       } else {
         const entry = buildManualTransaction(form);
         await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
-      const added = source.valuedOn ? "descriptionFundBefore" : "descriptionFund";
-      setSaved(editing ? "descriptionEdit" : fund ? added : "descriptionAdd");
+      const ofFund = `fund.${form.type}.${choice.valuedOn ? "savedBefore" : "saved"}`;
+      const isIntoCash = form.isOfMoney && form.type === "SELL";
+      const added = isIntoCash ? "fund.SELL.saved" : "success.descriptionAdd";
+      setSaved(fund ? ofFund : editing ? "success.descriptionEdit" : added);
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
@@ -251,10 +266,11 @@ function TransactionForm(props: AddTransactionDialogProps) {
       setTouched(new Set());
       setPicked({});
       setOtherThan(undefined);
-      source.onChange("");
+      choice.onChange("");
       setSaved(undefined);
     };
-    return <SavedPanel description={saved} onClose={onClose} onAddAnother={addAnother} />;
+    const isEdit = editing !== undefined;
+    return <SavedPanel description={saved} {...{ isEdit, onClose }} onAddAnother={addAnother} />;
   }
 
   if (accounts.length === 0 && !editing) return <NoAccountPanel onClose={onClose} />;
@@ -263,7 +279,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const isTyped = editing?.opening !== undefined;
   // The journal shows a sum of what was typed: it has neither a day nor a place of its own.
   const sum = isTyped && editing.type !== "BUY" ? editing : undefined;
-  const hasAdvanced = !isTyped && ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
+  const hasAdvanced =
+    !isTyped && !form.isOfMoney && ["BUY", "SELL", "DIVIDEND", "DIVIDEND_DRIP"].includes(form.type);
   return (
     <DialogFrame
       open
@@ -346,7 +363,16 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`${TEXTS}.advanced.hint`)}
           </p>
         )}
-        {source.funds.length > 0 && <WithdrawalSource {...source} />}
+        {choice.funds.length > 0 && <FundChoice type={form.type} {...choice} />}
+        {price !== undefined && (
+          <NumberField
+            {...fields}
+            form={{ ...form, priceLocal: unitPrice ?? "" }}
+            field="priceLocal"
+            labelKey="fields.unitPrice"
+            required
+          />
+        )}
         {!isTyped && !fund && (!hasAdvanced || isAdvanced) && (
           <Field label={t(`${TEXTS}.fields.notes`)}>
             <TextArea

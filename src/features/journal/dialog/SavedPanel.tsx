@@ -4,18 +4,16 @@ import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
 import { TEXTS } from "./fields";
 
-export type SavedText =
-  "descriptionAdd" | "descriptionEdit" | "descriptionFund" | "descriptionFundBefore";
-
 interface SavedPanelProps {
-  description: SavedText;
+  /** Under the dialog's texts. */
+  description: string;
+  isEdit: boolean;
   onClose: () => void;
   onAddAnother: () => void;
 }
 
-export function SavedPanel({ description, onClose, onAddAnother }: SavedPanelProps) {
+export function SavedPanel({ description, isEdit, onClose, onAddAnother }: SavedPanelProps) {
   const { t } = useTranslation();
-  const isEdit = description === "descriptionEdit";
   return (
     <DialogFrame
       open
@@ -37,7 +35,7 @@ export function SavedPanel({ description, onClose, onAddAnother }: SavedPanelPro
     >
       <p className="flex gap-3 text-muted">
         <CircleCheck aria-hidden className="shrink-0 text-gain" />
-        {t(`${TEXTS}.success.${description}`)}
+        {t(`${TEXTS}.${description}`)}
       </p>
     </DialogFrame>
   );

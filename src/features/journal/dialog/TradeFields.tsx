@@ -32,6 +32,23 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
   const { t } = useTranslation();
   const { form, change } = fields;
   const isPurchase = form.type === "BUY";
+  if (form.isOfMoney) {
+    return (
+      <>
+        <TickerPicker {...fields} {...security} labelKey="fields.security" />
+        <NumberField
+          {...fields}
+          field="amountEur"
+          labelKey={isPurchase ? "fields.amountEurPaid" : "fields.amountEurReceived"}
+          required
+          placeholder="1000.00"
+        />
+        {form.deviseInstrument !== "EUR" && (
+          <NumberField {...fields} field="fxRate" labelKey="fields.fxRate" required />
+        )}
+      </>
+    );
+  }
   const presets = listMetalPresets(getMetal(form.ticker)?.key ?? "");
   return (
     <>

@@ -1,15 +1,17 @@
 import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
-import { isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { isContract, isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isOfMoneyAlone, isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
 import { isCancelledByHand, takesBack } from "../../../core/journal/reading/counterEntries";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
+import { findSum, withoutMoneyOf } from "../../../core/portfolio/entering/moneyMoved";
 import type { Facts } from "../../../core/portfolio/facts";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
+import { isWorthLess } from "../../contributions/withdrawal";
 import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/formFields";
 
@@ -77,6 +79,21 @@ export function isOrderMissing(form: ManualTxForm, { transactions }: Facts): boo
       takesBack(entry, order) &&
       isSameSecurity(securityOf(order), security),
   );
+}
+
+/** Whether it is one of a contract without shares, as one in euros: the form asks for an amount then. */
+export const isFundTraded = (form: ManualTxForm, account: Account | undefined, facts: Facts) =>
+  (form.type === "BUY" || form.type === "SELL") &&
+  form.ticker !== "" &&
+  isContract(account) &&
+  findSum(facts.positions, form) !== undefined;
+
+/** More than a fund was worth can't have been sold of it. */
+export function isFundWorthLess(entry: JournalEntry, { positions }: Facts): boolean {
+  if (entry.type !== "SELL" || !isOfMoneyAlone(entry)) return false;
+  const fund = findSum(withoutMoneyOf(positions, entry.id), entry);
+  const amount = entry.amountEur / (entry.fxRate || 1);
+  return fund !== undefined && isWorthLess(fund, amount, entry.date.slice(0, 10));
 }
 
 /** What an entry says of shares. */

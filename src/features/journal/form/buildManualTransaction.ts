@@ -87,11 +87,11 @@ export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
         type,
         ...security,
         ...optionalText("metalPreset", form.metalPreset),
-        quantity: readNumber(form.quantity) * pieceSize,
-        priceLocal: readNumber(form.priceLocal) / pieceSize,
+        quantity: form.isOfMoney ? 0 : readNumber(form.quantity) * pieceSize,
+        priceLocal: form.isOfMoney ? 0 : readNumber(form.priceLocal) / pieceSize,
         ...currency,
         amountEur: type === "BUY" ? -Math.abs(amountEur) : Math.abs(amountEur),
-        ...optionalNumber("feeEur", form.feeEur),
+        ...optionalNumber("feeEur", form.isOfMoney ? "" : form.feeEur),
       };
     }
     case "CASH_DEPOSIT":

@@ -13,6 +13,8 @@ export interface ManualTxForm {
   instrumentType: string;
   /** The ticker where the market's search gave it without a suffix: it is the American share. */
   listedTicker: string;
+  /** "yes" for a fund that has no shares, as one in euros: its amount says all. */
+  isOfMoney: "" | "yes";
   /** The coin or bar that is counted; empty for grams, and for anything but metal. */
   metalPreset: string;
   quantity: string;

@@ -1,7 +1,13 @@
 import { dayKey } from "../../../core/format/calendar";
 import { roundCents, withoutBinaryTail } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import { isCashMovement, isDividend, isSplit, isTrade } from "../../../core/journal/families";
+import {
+  isCashMovement,
+  isDividend,
+  isOfMoneyAlone,
+  isSplit,
+  isTrade,
+} from "../../../core/journal/families";
 import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
 import { sizeOfPiece } from "../../../core/reference/metalPresets";
@@ -20,6 +26,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     instrumentName: "",
     instrumentType: "",
     listedTicker: "",
+    isOfMoney: "",
     metalPreset: "",
     quantity: "",
     priceLocal: "",
@@ -120,6 +127,7 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     const pieceSize = sizeOfPiece(entry.metalPreset);
     return {
       ...security,
+      isOfMoney: isOfMoneyAlone(entry) ? "yes" : "",
       metalPreset: text(entry.metalPreset),
       quantity: amountToText(withoutBinaryTail(entry.quantity / pieceSize)),
       priceLocal: amountToText(withoutBinaryTail(entry.priceLocal * pieceSize)),

@@ -32,6 +32,12 @@ const TICKER: Rule = ["ticker", isFilled, "tickerRequired"];
 const QUANTITY: Rule = ["quantity", isPositiveNumberText, "quantityPositive"];
 const RATE: Rule = ["fxRate", isPositiveNumberText, "fxRatePositive"];
 const FEE: Rule = ["feeEur", isNumberOrEmptyText, "feeNumberOrEmpty"];
+/** What a trade of shares needs, and one of money doesn't. */
+const ofShares = ([field, accepts, key]: Rule): Rule => [
+  field,
+  (text, form) => form.isOfMoney !== "" || accepts(text, form),
+  key,
+];
 const AMOUNT: Rule[] = [["amountEur", isPositiveNumberText, "amountPositive"]];
 
 const DIVIDEND: Rule[] = [
@@ -79,16 +85,21 @@ const RULES: Record<TransactionType, Rule[]> = {
   // A share that was given costs nothing.
   BUY: [
     TICKER,
-    QUANTITY,
-    ["priceLocal", isNonNegativeNumberText, "priceNonNeg"],
+    ofShares(QUANTITY),
+    ofShares(["priceLocal", isNonNegativeNumberText, "priceNonNeg"]),
     ["amountEur", isNonNegativeNumberText, "amountEurNonNeg"],
+    [
+      "amountEur",
+      (text, form) => !form.isOfMoney || isPositiveNumberText(text, form),
+      "amountPositive",
+    ],
     RATE,
     FEE,
   ],
   SELL: [
     TICKER,
-    QUANTITY,
-    ["priceLocal", isPositiveNumberText, "pricePositive"],
+    ofShares(QUANTITY),
+    ofShares(["priceLocal", isPositiveNumberText, "pricePositive"]),
     ["amountEur", isPositiveNumberText, "amountEurPositive"],
     RATE,
     FEE,

@@ -1,5 +1,6 @@
 import { positionAccountId } from "../../../core/accounts/rules";
 import { replayJournal } from "../../../core/journal/engine";
+import { isOfMoneyAlone } from "../../../core/journal/families";
 import type { Transaction } from "../../../core/journal/records";
 import { securityKey } from "../../../core/journal/securityKey";
 import { tickersOf } from "../../../core/reference/securities";
@@ -14,7 +15,11 @@ export function entriesOfPosition(
 ): Transaction[] {
   const accountId = positionAccountId(position);
   const keys = tickersOf(position).map((ticker) => securityKey(accountId, ticker));
-  return replayJournal(journal)
+  const ofShares = replayJournal(journal)
     .filter(({ key }) => keys.includes(key))
     .flatMap(({ entries }) => entries);
+  const ofMoney = journal
+    .filter(isOfMoneyAlone)
+    .filter((entry) => keys.includes(securityKey(accountId, entry.ticker)));
+  return [...ofShares, ...ofMoney];
 }

@@ -87,8 +87,14 @@ describe("many lives of the markets", () => {
 
   it("follow the plain projection when nothing is uncertain", () => {
     const calm = { ...inputs, rendementVol: 0, inflationVol: 0, versementMensuel: 200 };
-    const { bands, successRate } = simulateMonteCarlo({ ...calm, anneeDecrochage: 3 });
-    const { years, depleted } = runProjection({ ...calm, anneeDecrochage: 3 });
+    const evenements = [
+      { annee: 5, montant: 30_000, label: "" },
+      // Too late to help.
+      { annee: 45, montant: 900_000, label: "" },
+    ];
+    const life = { ...calm, anneeDecrochage: 3, evenements };
+    const { bands, successRate } = simulateMonteCarlo(life);
+    const { years, depleted } = runProjection(life);
     expect(depleted).toBe(true);
     expect(successRate).toBe(0);
     for (const { year, capitalFin } of years) {
@@ -127,6 +133,18 @@ describe("the planner", () => {
     expect(solveEarliestFiYear(inTen)).toMatchObject({ atteignable: true, anneeDecrochage: 11 });
     const never = { ...inTen, versementMensuel: 0 };
     expect(solveEarliestFiYear(never)).toMatchObject({ atteignable: false, anneeDecrochage: null });
+  });
+
+  test.each([
+    ["a gift brings the day nearer", 0, 200_000, { anneeDecrochage: 0 }, 0],
+    ["a house puts it off", 6, -60_000, { anneeDecrochage: 15 }, 1_500],
+  ])("%s", (_name, annee, montant, earliest, monthlySavings) => {
+    const flat = { ...retirement, rendementAnnuel: 0, inflation: 0, dureeRetraiteAnnees: 10 };
+    const saver = { ...flat, capitalActuel: 1_000, evenements: [{ annee, montant, label: "" }] };
+    const monthly = { versementMensuel: 1_000, indexationVersements: 0 };
+    expect(solveEarliestFiYear({ ...saver, ...monthly })).toMatchObject(earliest);
+    const { epargneMensuelle } = solveRequiredSavings({ ...saver, anneesAvantRetraite: 10 });
+    expect(epargneMensuelle).toBeCloseTo(monthlySavings - (monthlySavings && 1_000 / 120), 6);
   });
 });
 
@@ -201,7 +219,8 @@ describe("withdrawals after tax", () => {
   });
 
   it("counts each part of the capital at its own value, and cash without a gain", () => {
-    const accounts = ["a", "cash", "left out"].map((id) => ({ id, label: id, type: "pea" }));
+    const unknown = { apportsNets: 0, type: "pea" };
+    const accounts = ["a", "cash", "left out"].map((id) => ({ ...unknown, id, label: id }));
     const invested = accountsForTaxProjection([line("a", 40, 30)], accounts as Account[]);
     const brick = (id: string, montantEUR: number, inclus = true) =>
       ({ id, label: id, montantEUR, inclus }) as CapitalBrick;
@@ -213,6 +232,23 @@ describe("withdrawals after tax", () => {
     ]);
   });
 });
+
+test.each([
+  ["av", 23_500],
+  ["pea", 23_500],
+  // Its sales were taxed when they were made.
+  ["cto", 500],
+] as const)(
+  "what a contract of type %s gained before all of it moved to other lines",
+  (type, gain) => {
+    const account = { id: "a", label: "A", type, apportsNets: 80_000 } as Account;
+    const bricks = [{ id: "a", label: "A", montantEUR: 103_500, inclus: true } as CapitalBrick];
+    const lines = [{ compteId: "a", valeurTotaleEUR: 103_000, plusValueEUR: 500 }];
+    const invested = accountsForTaxProjection(lines, [account]);
+    const [entry] = taxEntriesOfCapital(bricks, invested, [account]);
+    expect(entry).toMatchObject({ valeur: 103_500, plusValueLatente: gain });
+  },
+);
 
 describe("the capital to project", () => {
   const item = (id: string, category: WealthItem["category"], value: number, devise = "EUR") =>

@@ -1,6 +1,6 @@
 import { clamp, type ProjectionInputs, readPlan } from "./projection";
 
-interface MonteCarloInputs extends Omit<ProjectionInputs, "evenements"> {
+interface MonteCarloInputs extends ProjectionInputs {
   /** Standard deviation of the yearly log-return. */
   rendementVol: number;
   inflationVol?: number;
@@ -63,6 +63,7 @@ export function simulateMonteCarlo(inputs: MonteCarloInputs): MonteCarloResult {
   // The same in every trajectory: computed once.
   const contributions = years.map(plan.contributionIn);
   const passiveIncomes = years.map(plan.passiveIncomeIn);
+  const events = years.map(plan.eventIn);
 
   const next = mulberry32(seed);
   const capitals = years.map(() => new Float64Array(count));
@@ -73,12 +74,14 @@ export function simulateMonteCarlo(inputs: MonteCarloInputs): MonteCarloResult {
     let isDepleted = false;
     for (let year = 0; year < horizon; year += 1) {
       const yearInflation = normalDraw(next, inflation, inflationVol);
-      const grown = capital * Math.exp(normalDraw(next, logReturn, volatility));
+      const grown =
+        capital * Math.exp(normalDraw(next, logReturn, volatility)) + (events[year] ?? 0);
       if (year < independenceYear) {
         capital = Math.max(0, grown + (contributions[year] ?? 0));
       } else {
         const net = Math.max(0, withdrawal * priceIndex - (passiveIncomes[year] ?? 0));
-        capital = Math.max(0, grown - net);
+        // Who has nothing left can't wait for an inheritance.
+        capital = isDepleted ? 0 : Math.max(0, grown - net);
         if (capital === 0 && !isDepleted) {
           isDepleted = true;
           longevities[trajectory] = year + 1;

@@ -56,6 +56,7 @@ export function readPlan(inputs: ProjectionInputs) {
   const contribution = 12 * Math.max(0, inputs.versementMensuel ?? 0);
   const passiveIncome = Math.max(0, inputs.revenuPassifAnnuelEur ?? 0);
   const { inflation, dgrRevenuPassif = 0, indexationVersements = 0 } = inputs;
+  const events = eventsByYear(inputs.evenements);
   return {
     capital: Math.max(0, inputs.capitalInitial),
     horizon,
@@ -66,6 +67,9 @@ export function readPlan(inputs: ProjectionInputs) {
     withdrawalIn: (year: number) => withdrawal * (1 + inflation) ** year,
     passiveIncomeIn: (year: number) => passiveIncome * (1 + dgrRevenuPassif) ** year,
     contributionIn: (year: number) => contribution * (1 + indexationVersements) ** year,
+    hasEvents: events.size > 0,
+    /** What comes in that year, or less than nothing for an expense. */
+    eventIn: (year: number) => events.get(year) ?? 0,
   };
 }
 
@@ -83,9 +87,8 @@ function eventsByYear(events: readonly OneOffEvent[] = []): Map<number, number> 
 export function runProjection(inputs: ProjectionInputs): ProjectionResult {
   const plan = readPlan(inputs);
   const { capital: initialCapital, horizon, withdrawal, independenceYear } = plan;
-  const events = eventsByYear(inputs.evenements);
   const saves = independenceYear > 0 && plan.contribution > 0;
-  if (initialCapital === 0 && !saves && events.size === 0) return emptyResult(plan);
+  if (initialCapital === 0 && !saves && !plan.hasEvents) return emptyResult(plan);
 
   const years: ProjectionYear[] = [];
   let capital = initialCapital;
@@ -93,7 +96,7 @@ export function runProjection(inputs: ProjectionInputs): ProjectionResult {
   let depleted = false;
   for (let year = 0; year < horizon && !depleted; year += 1) {
     if (year === independenceYear) capitalAuDecrochage = capital;
-    const grown = capital * (1 + inputs.rendementAnnuel) + (events.get(year) ?? 0);
+    const grown = capital * (1 + inputs.rendementAnnuel) + plan.eventIn(year);
     const row = yearOf(plan, year);
     const end = grown + row.versementAjuste - row.retraitNet;
     depleted = row.phase === "retrait" && end <= 0;

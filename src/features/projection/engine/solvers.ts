@@ -1,4 +1,5 @@
-import { clamp, runProjection } from "./projection";
+import type { OneOffEvent } from "../scenariosStore";
+import { clamp, readPlan, runProjection } from "./projection";
 
 const clampYears = (years: number) => clamp(Math.round(years), 1, 100);
 
@@ -8,15 +9,21 @@ interface RetirementPlan {
   rendementAnnuel: number;
   inflation: number;
   dureeRetraiteAnnees: number;
+  evenements?: readonly OneOffEvent[];
 }
 
-/** The capital that pays the withdrawals of the whole retirement, each at the end of its year. */
-export function targetCapital(plan: RetirementPlan): number {
-  const withdrawal = 12 * Math.max(0, plan.retraitMensuel);
-  const years = clampYears(plan.dureeRetraiteAnnees);
-  const ratio = (1 + plan.inflation) / (1 + plan.rendementAnnuel);
-  const annuity = Math.abs(1 - ratio) < 1e-9 ? years : (1 - ratio ** years) / (1 - ratio);
-  return (withdrawal / (1 + plan.rendementAnnuel)) * annuity;
+/**
+ * The capital that pays the withdrawals of the whole retirement, each at the end of its year. An inheritance
+ * pays for what comes after it, and for nothing before.
+ */
+export function targetCapital(plan: RetirementPlan, firstYear = 0): number {
+  const { withdrawalIn, eventIn } = readPlan({ ...plan, capitalInitial: 0 });
+  let needed = 0;
+  for (let year = clampYears(plan.dureeRetraiteAnnees) - 1; year >= 0; year -= 1) {
+    const spent = withdrawalIn(year) - eventIn(firstYear + year);
+    needed = Math.max(0, needed + spent) / (1 + plan.rendementAnnuel);
+  }
+  return needed;
 }
 
 interface RequiredSavingsResult {
@@ -34,8 +41,12 @@ export function solveRequiredSavings(
   const { rendementAnnuel: rate } = plan;
   const years = clampYears(plan.anneesAvantRetraite);
   const growth = (1 + rate) ** years;
-  const capitalCible = targetCapital(plan);
-  const capitalActuelProjete = Math.max(0, plan.capitalActuel) * growth;
+  const capitalCible = targetCapital(plan, years);
+  const { eventIn } = readPlan({ ...plan, capitalInitial: 0 });
+  let capitalActuelProjete = Math.max(0, plan.capitalActuel);
+  for (let year = 0; year < years; year += 1) {
+    capitalActuelProjete = capitalActuelProjete * (1 + rate) + eventIn(year);
+  }
   const gap = capitalCible - capitalActuelProjete;
   const savedPerEuro = Math.abs(rate) < 1e-9 ? years : (growth - 1) / rate;
   const epargneMensuelle = Math.max(0, gap) / savedPerEuro / 12;
@@ -64,7 +75,7 @@ export function solveEarliestFiYear(
     maxAnnees?: number;
   },
 ): EarliestFiResult {
-  const { retraitMensuel, rendementAnnuel, inflation, versementMensuel } = plan;
+  const { retraitMensuel, rendementAnnuel, inflation, versementMensuel, evenements = [] } = plan;
   const retirementYears = clampYears(plan.dureeRetraiteAnnees);
   const lastYear = clampYears(plan.maxAnnees ?? 40);
   const independentIn = (anneeDecrochage: number) =>
@@ -73,14 +84,18 @@ export function solveEarliestFiYear(
       rendementAnnuel,
       inflation,
       versementMensuel,
+      evenements,
       anneeDecrochage,
       capitalInitial: plan.capitalActuel,
       indexationVersements: plan.indexationVersements,
       dureeMaxAnnees: anneeDecrochage + retirementYears,
     });
   for (let year = 0; year <= lastYear; year += 1) {
-    const { depleted, capitalAuDecrochage } = independentIn(year);
-    if (!depleted) return { atteignable: true, anneeDecrochage: year, capitalAuDecrochage };
+    const { years, depleted, capitalAuDecrochage } = independentIn(year);
+    // An expense that the savings can't pay stays to be paid.
+    const isSpent = years.some(({ capitalDebut, capitalFin }) => capitalDebut > 0 && !capitalFin);
+    if (!depleted && !isSpent)
+      return { atteignable: true, anneeDecrochage: year, capitalAuDecrochage };
   }
   const { capitalAuDecrochage } = independentIn(lastYear);
   return { atteignable: false, anneeDecrochage: null, capitalAuDecrochage };

@@ -1,4 +1,5 @@
 import type { Account, AccountType } from "../../../core/accounts/records";
+import { findAccount, gainOfAccount } from "../../../core/accounts/rules";
 import {
   type FiscalRates,
   gainRatesOf,
@@ -40,7 +41,7 @@ export const WITHDRAWAL_ORDER_LABEL_KEYS: Record<WithdrawalOrder, string> = {
   "pea-first": "projectionFiscaliteFr.ordreRetrait.peaFirst",
 };
 
-interface MultiAccountTaxInputs extends Omit<ProjectionInputs, "capitalInitial" | "evenements"> {
+interface MultiAccountTaxInputs extends Omit<ProjectionInputs, "capitalInitial"> {
   comptes: readonly TaxAccountEntry[];
   /** The most taxed first, unless told otherwise. */
   ordreRetrait?: WithdrawalOrder;
@@ -100,10 +101,12 @@ export function accountsForTaxProjection(
   return [...entries, { ...cto, valeur, plusValueLatente: clamp(gain, 0, valeur) }];
 }
 
-/**
- * What the projected capital is made of, each part at its own value. Cash has no gain that a
- * withdrawal would realise, and savings pay no tax.
- */
+/** Not its lines: where withdrawals alone are taxed, a gain stays one when it moves to another line. */
+export function isTaxedAsWhole({ regime }: Pick<TaxAccountEntry, "regime">): boolean {
+  return regime !== "cto";
+}
+
+/** What the projected capital is made of, each part at its own value. Savings pay no tax. */
 export function taxEntriesOfCapital(
   bricks: readonly CapitalBrick[],
   invested: readonly TaxAccountEntry[],
@@ -112,15 +115,18 @@ export function taxEntriesOfCapital(
   return bricks
     .filter(({ inclus, montantEUR }) => inclus && montantEUR > 0)
     .map(({ id, label, montantEUR: valeur }) => {
-      const entry = invested.find((account) => account.id === id);
-      if (entry) {
-        return { ...entry, valeur, plusValueLatente: Math.min(entry.plusValueLatente, valeur) };
-      }
-      const type = accounts.find((account) => account.id === id)?.type;
-      const cash = { id, label, valeur, plusValueLatente: 0 };
-      return type
-        ? { ...cash, type, regime: regimeOfAccountType(type) }
-        : { ...cash, type: "cto", regime: "cto", tauxOverridePct: 0 };
+      const account = findAccount(accounts, id);
+      const held = { id, label, valeur, plusValueLatente: 0 };
+      if (!account) return { ...held, type: "cto", regime: "cto", tauxOverridePct: 0 };
+      const { type } = account;
+      const entry = invested.find((other) => other.id === id) ?? {
+        ...held,
+        type,
+        regime: regimeOfAccountType(type),
+      };
+      const wholeGain = isTaxedAsWhole(entry) ? gainOfAccount(account, valeur) : null;
+      const gain = wholeGain ?? entry.plusValueLatente;
+      return { ...entry, valeur, plusValueLatente: clamp(gain, 0, valeur) };
     });
 }
 
@@ -233,9 +239,10 @@ export function runTaxedMultiAccountProjection(
     },
     save: (contribution) => {
       const invested = total();
-      if (invested <= 0) return;
+      const { length } = accounts;
       for (const account of accounts) {
-        account.principal += contribution * (worthOf(account) / invested);
+        const share = invested > 0 ? worthOf(account) / invested : 1 / length;
+        account.principal += contribution * share;
       }
     },
     withdraw: (wanted) => {

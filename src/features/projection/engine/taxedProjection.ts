@@ -7,7 +7,7 @@ import {
 import { clamp, type ProjectionInputs, readPlan, runProjection } from "./projection";
 
 /** `retraitMensuel` is what the user wants to have left after tax. */
-interface TaxedProjectionInputs extends Omit<ProjectionInputs, "evenements"> {
+interface TaxedProjectionInputs extends ProjectionInputs {
   regime: TaxRegime;
   partPlusValueLatente?: number;
 }
@@ -75,7 +75,7 @@ interface WithdrawalYear {
 }
 
 interface TaxedPlan {
-  inputs: Omit<ProjectionInputs, "evenements">;
+  inputs: ProjectionInputs;
   total: () => number;
   grow: () => void;
   save: (contribution: number) => void;
@@ -107,10 +107,12 @@ export function runTaxedYears({ inputs, total, grow, save, withdraw }: TaxedPlan
     const capitalDebut = total();
     const isSaving = year < independenceYear;
     const retraitNetSouhaite = isSaving ? 0 : netDesiredWithdrawal(plan, year);
+    const saved = isSaving ? plan.contributionIn(year) : 0;
+    const added = saved + plan.eventIn(year) - retraitNetSouhaite;
     let { gross, tax, isExhausted }: WithdrawalYear = { gross: 0, tax: 0, isExhausted: false };
     grow();
-    if (isSaving) save(plan.contributionIn(year));
-    else ({ gross, tax, isExhausted } = withdraw(retraitNetSouhaite));
+    if (added < 0) ({ gross, tax, isExhausted } = withdraw(-added));
+    else save(added);
     const end = total();
     depleted = !isSaving && (isExhausted || end <= NOTHING_EUR);
     totalGross += gross;

@@ -246,14 +246,15 @@ function Scenarios({ projection: { inputs } }: PartProps) {
 function MonteCarlo({ projection: { state, change, inputsAtRest } }: PartProps) {
   const { t } = useTranslation();
   const { volatility } = state;
-  const simulation = useMemo(() => {
-    const { evenements: _, ...inputs } = inputsAtRest;
-    return simulateMonteCarlo({
-      ...inputs,
-      rendementVol: volatility,
-      trajectoires: MONTE_CARLO_TRAJECTORIES,
-    });
-  }, [inputsAtRest, volatility]);
+  const simulation = useMemo(
+    () =>
+      simulateMonteCarlo({
+        ...inputsAtRest,
+        rendementVol: volatility,
+        trajectoires: MONTE_CARLO_TRAJECTORIES,
+      }),
+    [inputsAtRest, volatility],
+  );
   return (
     <>
       <AssumptionSlider

@@ -2,17 +2,20 @@ import { Info } from "lucide-react";
 import type { ReactNode } from "react";
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
+import { findAccount, hasKnownContributions } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
 import { REGIME_LABEL_KEYS } from "../../../core/tax/fiscalRates";
 import { useFiscalRates, useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Badge } from "../../../ui/Badge";
 import { Card, CardContent, CardHeader, CardTitle } from "../../../ui/Card";
+import { Notice } from "../../../ui/Notice";
 import { SegmentedSwitch } from "../../../ui/SegmentedSwitch";
 import { Tip } from "../../../ui/Tip";
 import { longevityText } from "../engine/projection";
 import {
   accountsForTaxProjection,
+  isTaxedAsWhole,
   runTaxedMultiAccountProjection,
   scaleTaxAccounts,
   type TaxAccountEntry,
@@ -30,13 +33,10 @@ const REGIMES = ["pea", "cto"] as const;
 /** Below it two taxes are the same. */
 const NOTICEABLE_EUR = 0.5;
 
-/** The plan without its events; what is withdrawn is net here, the tax comes on top of it. */
+/** What is withdrawn is net here, the tax comes on top of it. */
 function useTaxedPlan({ inputs, state }: Projection) {
   const { retraitMensuel } = state;
-  return useMemo(() => {
-    const { evenements: _, ...plan } = inputs;
-    return { ...plan, retraitMensuel };
-  }, [inputs, retraitMensuel]);
+  return useMemo(() => ({ ...inputs, retraitMensuel }), [inputs, retraitMensuel]);
 }
 
 /** How much sooner the capital ends because of the tax on what is withdrawn. */
@@ -185,6 +185,10 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
   const result = results[withdrawalOrder];
   const saved = results["pea-first"].totalImpot - results["cto-first"].totalImpot;
   const count = entries.length;
+  const withoutContributions = entries.filter((entry) => {
+    const account = findAccount(projection.accounts, entry.id);
+    return account && isTaxedAsWhole(entry) && !hasKnownContributions(account);
+  });
 
   return (
     <>
@@ -193,6 +197,13 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
         {t(`${TEXTS}.perAccountIntroSuffix`, rateTexts)}
       </p>
       <LifecycleNote year={state.anneeDecrochage} name="cycleNotePerAccount" />
+      {withoutContributions.length > 0 && (
+        <Notice tone="warning">
+          {t(`${TEXTS}.contributionsMissing`, {
+            accounts: withoutContributions.map(({ label }) => label).join(", "),
+          })}
+        </Notice>
+      )}
       <div className="flex flex-wrap gap-x-6 gap-y-3">
         <Choice label={t(`${TEXTS}.withdrawalOrder`)}>
           <SegmentedSwitch

@@ -17,7 +17,7 @@ interface DividendPlan {
   growth: number;
 }
 
-/** What all engines are asked; the one-off events and the dividends are left out where they must be. */
+/** What all engines are asked. */
 export function projectionInputs(
   assumptions: Assumptions,
   capital: number,
@@ -46,11 +46,12 @@ export function withoutDividends(inputs: ProjectionInputs): ProjectionResult {
 
 /** What the user wants to spend is told in today's euros: by then it has grown with the prices. */
 export function requiredSavings(assumptions: Assumptions, capital: number, years: number) {
-  const { rendementAnnuel, inflation, anneeDecrochage } = assumptions;
+  const { rendementAnnuel, inflation, anneeDecrochage, evenements } = assumptions;
   const anneesAvantRetraite = Math.max(1, anneeDecrochage);
   return solveRequiredSavings({
     rendementAnnuel,
     inflation,
+    evenements,
     anneesAvantRetraite,
     retraitMensuel: grossWithdrawal(assumptions) * (1 + inflation) ** anneesAvantRetraite,
     dureeRetraiteAnnees: years,
@@ -59,11 +60,12 @@ export function requiredSavings(assumptions: Assumptions, capital: number, years
 }
 
 export function earliestIndependence(assumptions: Assumptions, capital: number, years: number) {
-  const { rendementAnnuel, inflation, indexationVersements } = assumptions;
+  const { rendementAnnuel, inflation, indexationVersements, evenements } = assumptions;
   return solveEarliestFiYear({
     rendementAnnuel,
     inflation,
     indexationVersements,
+    evenements,
     retraitMensuel: grossWithdrawal(assumptions),
     versementMensuel: monthlyContribution(assumptions),
     dureeRetraiteAnnees: years,

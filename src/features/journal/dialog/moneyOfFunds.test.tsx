@@ -3,12 +3,15 @@ import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
+import { leavingJournal } from "../../../core/portfolio/entering/enteringInJournal";
 import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { changeTogether } from "../../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 import { account } from "../../../testing/accounts";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
+import type { ManualTxForm } from "../form/formFields";
 import { AddTransactionDialog } from "./AddTransactionDialog";
 
 vi.mock(import("../../../core/market/marketData"), async (importOriginal) => ({
@@ -38,6 +41,15 @@ beforeEach(async () => {
     accounts: [account("av", { type: "av", ...amounts })],
   });
 });
+
+async function enterAmount(amount: string, proposed: Partial<ManualTxForm>): Promise<void> {
+  const form = { accountId: "av", ...proposed };
+  const { unmount } = render(<AddTransactionDialog open proposed={form} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), amount);
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/Transaction ajoutée/);
+  unmount();
+}
 
 async function withdraw(amount: string, from?: string, day?: string): Promise<void> {
   render(<AddTransactionDialog open proposed={{ accountId: "av" }} onClose={() => {}} />);
@@ -85,7 +97,7 @@ test("an older withdrawal changes nothing that was typed since, and says so", as
 test("the dialog asks for one of several funds, and refuses more than it is worth", async () => {
   portfolioStore.setState({ positions: [fund("Fonds euros", 1000), fund("Immobilier", 50, 100)] });
   await withdraw("2 000", "Fonds euros");
-  expect(await screen.findByText(/vaut moins que ce retrait/)).toBeVisible();
+  expect(await screen.findByText(/vaut moins que ce montant/)).toBeVisible();
   await userEvent.selectOptions(screen.getByLabelText(/^Pris sur/), "Immobilier");
   await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
   await screen.findByText(/est sorti du support/);
@@ -97,4 +109,46 @@ test("the dialog asks for one of several funds, and refuses more than it is wort
     cashEur: 0,
     paidInEur: 7000,
   });
+});
+
+const SALE = { type: "SELL", ticker: "manual:Fonds euros", instrumentName: "Fonds euros" } as const;
+
+test("a sale of a fund in euros is an amount, and can be corrected and deleted", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("2 000", SALE);
+  const paidInEur = 9000;
+  expect(shown()).toEqual({ lines: [["Fonds euros", 8000, 7200]], cashEur: 2000, paidInEur });
+
+  const sale = currentHoldings().journal.find(({ type }) => type === "SELL");
+  render(<AddTransactionDialog open editingTransaction={sale} onClose={() => {}} />);
+  expect(screen.queryByLabelText(/^Quantité/)).toBeNull();
+  const amount = screen.getByLabelText(/^Montant EUR/);
+  await userEvent.clear(amount);
+  await userEvent.type(amount, "50000");
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/vaut moins que ce montant/);
+  await userEvent.type(amount, "{Backspace}");
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown()).toEqual({ lines: [["Fonds euros", 5000, 4500]], cashEur: 5000, paidInEur });
+
+  await changeTogether(leavingJournal(sale?.id ?? ""));
+  expect(shown()).toEqual({ lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur });
+});
+
+test("a sale of before its value was typed changes nothing", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("2 000", { ...SALE, date: "2025-12-10" });
+  expect(shown()).toEqual({ lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur: 9000 });
+});
+
+test("interest makes its fund worth more, and the statement of that day holds it", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 80_000)] });
+  await enterAmount("2 000", { type: "INTEREST", date: "2026-01-31" });
+  const after = { lines: [["Fonds euros", 82_000, 72_000]], cashEur: 0, paidInEur: 9000 };
+  expect(shown()).toEqual(after);
+  const [line = position()] = portfolioStore.getState().positions;
+  const statement = { date: "2026-01-31", coursManuel: 82_000 };
+  portfolioStore.setState({ positions: [withSaid(line, statement)] });
+  expect(shown()).toEqual(after);
 });

@@ -1,0 +1,279 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { roundCents } from "../core/format/numbers";
+import { amountToText } from "../core/format/parseAmount";
+import { transactionStore } from "../core/journal/transactionStore";
+import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
+import { enteringInJournal } from "../core/portfolio/entering/enteringInJournal";
+import { withoutJournalOf } from "../core/portfolio/entering/purgedJournal";
+import { withSaid } from "../core/portfolio/lines/saidOfLine";
+import { portfolioStore } from "../core/portfolio/portfolioStore";
+import type { Position } from "../core/portfolio/records";
+import { changeTogether } from "../core/storage/changeTogether";
+import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
+import { type ValuedPosition, valuePosition } from "../core/valuation/valuation";
+import { recordInterest } from "../features/contributions/interest";
+import { recordVersements } from "../features/contributions/recordVersements";
+import { dayTypedSince } from "../features/contributions/typedSince";
+import { fundsOfContract, recordWithdrawal } from "../features/contributions/withdrawal";
+import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
+import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
+import { account } from "../testing/accounts";
+import { installLocalStorage } from "../testing/browserStorage";
+import { setDay } from "../testing/clock";
+import { currentHoldings } from "../testing/holdings";
+import { position } from "../testing/positions";
+import { pick, type Random, randomOf, shuffled } from "../testing/random";
+
+/*
+ * A household near retirement keeps a life insurance: two funds in euros and one in units, into which it pays,
+ * between which it moves money, and out of which it lives. It enters all of that, but late and in any order,
+ * and takes in statements in between, as lists or by hand. In the end the application shows what the insurer
+ * does.
+ */
+
+vi.mock(import("../core/market/marketData"), async (importOriginal) => {
+  const { knownMarket } = await import("../testing/knownMarket");
+  return { ...(await importOriginal()), ...knownMarket };
+});
+afterEach(() => vi.useRealTimers());
+
+const { getState } = portfolioStore;
+const LAST_DAY = 80;
+const dayAt = (index: number) => new Date(Date.UTC(2025, 0, 1 + index)).toISOString().slice(0, 10);
+
+const FUNDS = ["Fonds euros", "Fonds euros 2", "Immobilier"] as const;
+type Fund = (typeof FUNDS)[number];
+const isSum = (fund: Fund) => fund !== "Immobilier";
+const PRICE = 50;
+const START: Record<Fund, number> = {
+  "Fonds euros": 80_000,
+  "Fonds euros 2": 5_000,
+  Immobilier: 100 * PRICE,
+};
+const PAID_IN = 81_000;
+
+/** Money that came into funds, or went out of them. */
+interface Event {
+  day: number;
+  type: "premium" | "withdrawal" | "interest" | "switch";
+  fund: Fund;
+  to: Fund;
+  eur: number;
+  /** Its owner never enters it: the next statement holds it. */
+  isUntold: boolean;
+}
+
+const changeOf = ({ type, fund, to, eur }: Event, asked: Fund): number => {
+  if (type === "switch") return (asked === to ? eur : 0) - (asked === fund ? eur : 0);
+  if (asked !== fund) return 0;
+  return type === "withdrawal" ? -eur : eur;
+};
+
+/** What leaves takes its part of the cost along, and interest has cost nothing. */
+function fundOn(day: number, fund: Fund, events: readonly Event[]) {
+  let [value, cost] = [START[fund], 0.9 * START[fund]];
+  for (const event of events.toSorted((a, b) => a.day - b.day)) {
+    if (event.day > day) break;
+    const eur = changeOf(event, fund);
+    if (eur < 0) cost *= (value + eur) / value;
+    else if (event.type !== "interest") cost += eur;
+    value += eur;
+  }
+  return { value, cost };
+}
+
+const paidInBy = (events: readonly Event[]) =>
+  events.reduce((sum, { type, eur }) => {
+    if (type === "premium") return sum + eur;
+    return type === "withdrawal" ? sum - eur : sum;
+  }, PAID_IN);
+
+function lineOf(fund: Fund): ValuedPosition {
+  const line = deriveEffectivePositions(currentHoldings()).find(({ nom }) => nom === fund);
+  if (!line) throw new Error(`${fund} is gone`);
+  return valuePosition(line, undefined, null);
+}
+
+function startLine(nom: Fund): Position {
+  const quantite = isSum(nom) ? 1 : START[nom] / PRICE;
+  const price = START[nom] / quantite;
+  return position({
+    ticker: `manual:${nom}`,
+    nom,
+    quantite,
+    prixRevient: 0.9 * price,
+    coursManuel: price,
+    coursManuelDate: `${dayAt(0)}T00:00:00.000Z`,
+    valorisationManuelle: true,
+    devise: "EUR",
+    compte: "PEA",
+    compteId: "av",
+    asOf: dayAt(0),
+  });
+}
+
+async function start(isPaidInKnown: boolean): Promise<void> {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  vi.spyOn(console, "info").mockReturnValue();
+  installLocalStorage();
+  await transactionStore.getState().clearAll();
+  setDay(dayAt(0));
+  const paidIn = { apportsNets: PAID_IN, apportsNetsAsOf: dayAt(0) };
+  portfolioStore.setState({
+    hydrated: true,
+    positions: FUNDS.map(startLine),
+    accounts: [account("av", { type: "av", ...(isPaidInKnown && paidIn) })],
+    fxRates: null,
+  });
+}
+
+/** As the journal's dialog does it. */
+async function trade(type: "BUY" | "SELL", fund: Fund, eur: number, date: string): Promise<void> {
+  const amountEur = amountToText(eur);
+  const units = { quantity: amountToText(eur / PRICE), priceLocal: `${PRICE}` };
+  const form = { type, date, accountId: "av", ticker: `manual:${fund}`, instrumentName: fund };
+  const entry = buildManualTransaction({
+    ...emptyManualTxForm(),
+    ...form,
+    amountEur,
+    ...(isSum(fund) ? { isOfMoney: "yes" } : units),
+  });
+  await changeTogether(await enteringInJournal([entry]));
+}
+
+async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
+  const date = dayAt(day);
+  const line = lineOf(fund);
+  const money = { montant: amountToText(eur), prixPart: isSum(fund) ? "" : `${PRICE}`, date };
+  const done = { ok: true };
+  if (type === "interest") return expect(await recordInterest(line, money)).toEqual(done);
+  if (type === "withdrawal") {
+    const [contract] = getState().accounts;
+    expect(fundsOfContract(contract, [line])).toEqual([line]);
+    return expect(await recordWithdrawal(line, money)).toEqual(done);
+  }
+  if (type === "premium") {
+    const isIncluded = dayTypedSince(line, date) !== undefined;
+    return expect(await recordVersements([{ line, form: { ...money, isIncluded } }])).toEqual(done);
+  }
+  const paidIn = () => deriveAccountsFromJournal(currentHoldings())[0]?.apportsNets ?? 0;
+  const before = paidIn();
+  await trade("SELL", fund, eur, date);
+  await trade("BUY", to, eur, date);
+  // Where nobody has told it, nobody knows it from now on.
+  const isTold = getState().accounts[0]?.apportsNetsAsOf !== undefined;
+  if (isTold || isSum(fund) || isSum(to)) expect(paidIn()).toBeCloseTo(isTold ? before : 0, 1);
+}
+
+/** What the insurer says of a day. */
+async function takeStatement(day: number, events: readonly Event[], isList: boolean) {
+  const asOf = dayAt(day);
+  for (const fund of FUNDS) {
+    const { value, cost } = fundOn(day, fund, events);
+    const quantite = isSum(fund) ? 1 : value / PRICE;
+    const figures = { quantite, prixRevient: cost / quantite };
+    const coursManuel = value / quantite;
+    if (isList) {
+      const row = { ...startLine(fund), ...figures, coursManuel, asOf };
+      const given = { ...row, coursManuelDate: `${asOf}T00:00:00.000Z` };
+      await getState().addSnapshot([{ given, line: given }]);
+    } else if (isSum(fund)) {
+      const stored = getState().positions.find(({ nom }) => nom === fund);
+      if (!stored) throw new Error("There is no line");
+      portfolioStore.setState(({ positions }) => ({
+        positions: positions.map((line) =>
+          line === stored ? withSaid(line, { date: asOf, coursManuel }) : line,
+        ),
+      }));
+    }
+  }
+}
+
+function someEvent(random: Random, day: number): Event {
+  const fund = pick(random, FUNDS);
+  const to = pick(
+    random,
+    FUNDS.filter((other) => other !== fund),
+  );
+  const type = pick(random, ["premium", "withdrawal", "interest", "switch", "switch"] as const);
+  const eur = 50 * (1 + random(8));
+  const isOfSums = isSum(fund) && (type !== "switch" || isSum(to));
+  const isUntold = isOfSums && random(5) === 0;
+  return {
+    day,
+    type: type === "interest" && !isSum(fund) ? "premium" : type,
+    fund,
+    to,
+    eur,
+    isUntold,
+  };
+}
+
+test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => index + 1))(
+  "contract %i",
+  async (seed) => {
+    const random = randomOf(seed);
+    const isPaidInKnown = random(4) > 0;
+    await start(isPaidInKnown);
+    const story: string[] = [];
+    // Nothing else happens on the day of a statement.
+    const days = shuffled(
+      random,
+      Array.from({ length: 30 }, (_, index) => 1 + 2 * index),
+    );
+    const events = days.slice(0, 7).map((day) => someEvent(random, day));
+    const told = events.filter(({ isUntold }) => !isUntold);
+    const steps = shuffled(random, [
+      ...told,
+      ...Array.from({ length: 4 }, () => "statement" as const),
+    ]);
+    let today = 0;
+    const waiting: Event[] = [];
+    for (const step of steps) {
+      today = Math.min(LAST_DAY, today + random(14));
+      setDay(dayAt(today));
+      if (step === "statement") {
+        const day = 2 * random(Math.floor(today / 2) + 1);
+        const isList = random(2) === 0;
+        story.push(`${dayAt(today)} ${isList ? "list" : "values"} of ${dayAt(day)}`);
+        await takeStatement(day, events, isList);
+      } else if (step.day > today) waiting.push(step);
+      else {
+        story.push(`${dayAt(today)} ${JSON.stringify({ ...step, day: dayAt(step.day) })}`);
+        await tell(step);
+      }
+    }
+    setDay(dayAt(LAST_DAY));
+    for (const event of waiting) {
+      story.push(`at last ${JSON.stringify({ ...event, day: dayAt(event.day) })}`);
+      await tell(event);
+    }
+    if (told.length < events.length) await takeStatement(LAST_DAY, events, true);
+    const [contract] = deriveAccountsFromJournal(currentHoldings());
+    const shown = {
+      funds: FUNDS.map(lineOf).map(({ valeurTotaleEUR, plusValueEUR }) => ({
+        value: roundCents(valeurTotaleEUR),
+        cost: roundCents(valeurTotaleEUR - plusValueEUR),
+      })),
+      cashEur: roundCents(contract?.liquidites ?? 0),
+      ...(isPaidInKnown && { paidInEur: contract?.apportsNets }),
+    };
+    expect(shown, story.join("\n")).toEqual({
+      funds: FUNDS.map((fund) => fundOn(LAST_DAY, fund, events)).map(({ value, cost }) => ({
+        value: expect.closeTo(value, 1),
+        // What is entered late took its part of another cost along.
+        cost: expect.closeTo(cost, -1),
+      })),
+      cashEur: 0,
+      ...(isPaidInKnown && { paidInEur: paidInBy(told) }),
+    });
+  },
+);
+
+test("a purged journal gives the fund back what was sold of it", async () => {
+  await start(true);
+  await trade("SELL", "Fonds euros", 10_000, dayAt(3));
+  expect(lineOf("Fonds euros").valeurTotaleEUR).toBe(70_000);
+  const { positions } = withoutJournalOf(new Set(["av"]), getState(), transactionStore.getState());
+  expect(positions.map(({ coursManuel }) => coursManuel)).toEqual([80_000, 5000, PRICE]);
+});

@@ -6,7 +6,8 @@ import { useStore } from "zustand";
 import { type Account, ALL_TITULAIRES } from "../../core/accounts/records";
 import { titulaireDisplayName } from "../../core/accounts/rules";
 import type { GainMethod } from "../../core/journal/realizedGains";
-import { useJournal } from "../../core/portfolio/journal";
+import { untoldHoldings, withoutUntoldSplits } from "../../core/portfolio/holdings/untoldHoldings";
+import { useHoldings, useJournal } from "../../core/portfolio/journal";
 import { keepSettings } from "../../core/portfolio/keepSettings";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { quotedSymbols } from "../../core/portfolio/securities/marketSymbols";
@@ -91,18 +92,23 @@ function OpenDialog(props: OpenDialogProps) {
   );
   const journal = useJournal();
   const asked = useAsked();
+  const holdings = useHoldings();
+  const untold = useMemo(
+    () => withoutUntoldSplits(untoldHoldings(holdings), asked.untoldSplits ?? []),
+    [holdings, asked],
+  );
   useAcknowledgement(onClose);
 
   const entries = useMemo(() => [...journal.values()], [journal]);
   const options = useMemo<TaxSummaryOptions>(() => {
-    const chosen = { year, method, titulaires, securities, marketSymbols, asked };
+    const chosen = { year, method, titulaires, securities, marketSymbols, asked, untold };
     if (scope === "all") return chosen;
     if (!scope.startsWith(OWNER_SCOPE)) return { ...chosen, accountId: scope };
     const ownerId = scope.slice(OWNER_SCOPE.length);
     const owner = titulaires.find(({ id }) => id === ownerId);
     const ownerLabel = owner && titulaireDisplayName(owner);
     return { ...chosen, ownerId, ownerLabel };
-  }, [year, method, titulaires, securities, marketSymbols, asked, scope]);
+  }, [year, method, titulaires, securities, marketSymbols, asked, untold, scope]);
   const summary = useMemo(
     () => taxSummary(entries, accounts, options),
     [entries, accounts, options],

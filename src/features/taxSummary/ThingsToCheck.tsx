@@ -10,6 +10,7 @@ import { Notice } from "../../ui/Notice";
 import { RichText } from "../../ui/RichText";
 import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
 import { QuestionsNotice } from "../journal/questions/QuestionsNotice";
+import { UntoldSharesNotice } from "../journal/questions/UntoldSharesNotice";
 import { countOpenPoints, type TaxSummary } from "./taxSummary";
 
 const LISTED = 5;
@@ -235,6 +236,7 @@ export function ThingsToCheck({ summary, onOpenJournal, ref }: ThingsToCheckProp
       <SplitsWarning {...shared} splits={summary.problematicSplits} />
       <OversoldWarning {...shared} sales={summary.oversoldSales} />
       <CostWarning {...shared} sales={summary.salesWithoutCost} />
+      <UntoldSharesNotice holdings={summary.untoldShares} />
       <EntryWarning {...shared} kind="rate" entries={summary.entriesWithoutRate} />
       <EntryWarning {...shared} kind="typedRate" entries={summary.entriesAtTypedRate} />
       <EntryWarning {...shared} kind="netDividend" entries={netDividends} />

@@ -117,6 +117,16 @@ export function warningLines(summary: TaxSummary, named: number): string[][] {
       "Action : indiquez ce prix dans le journal, puis refaites ce document avant déclaration.",
     ]);
   }
+  if (summary.untoldShares.length > 0) {
+    const names = someOf(summary.untoldShares, named, ({ security, since }) => {
+      return `${security.name || nameOf(security.ticker)} (avant le ${formatFrDate(since)})`;
+    });
+    warnings.push([
+      `[!] À COMPLÉTER — aucun achat connu pour des titres détenus avant : ${names}.`,
+      "Leur prix d'achat manque dans celui des ventes : la plus-value peut être fausse.",
+      "Action : importez les fichiers plus anciens, puis refaites ce document avant déclaration.",
+    ]);
+  }
   const inCurrency = ({ ticker, deviseInstrument, date }: (typeof unconverted)[number]) =>
     `${nameOf(ticker)} (${deviseInstrument}, ${formatFrDate(date)})`;
   if (unconverted.length > 0) {

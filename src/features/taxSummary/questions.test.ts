@@ -4,6 +4,7 @@ import { placedInDay } from "../../core/journal/orderOfDay";
 import type { MergerEntry, ToldEntry, TradeEntry } from "../../core/journal/records";
 import { storedJournal } from "../../core/journal/storedJournal";
 import { transactionStore } from "../../core/journal/transactionStore";
+import { untoldHoldings } from "../../core/portfolio/holdings/untoldHoldings";
 import { account } from "../../testing/accounts";
 import { buy, merge, sell } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
@@ -12,6 +13,7 @@ import { readTold } from "../../testing/journals";
 import { enter, remove, startWithEmptyAccount } from "../../testing/tellApplication";
 import { createCollector, type DraftEntry, passedOver } from "../import/toolbox/collector";
 import { taxSummaryDetailCsv } from "./detailCsv";
+import { warningLines } from "./exportedWarnings";
 import { taxBoxes, taxSummary } from "./taxSummary";
 
 vi.mock(import("../../core/market/marketData"), async (importOriginal) => {
@@ -190,4 +192,38 @@ describe("a share sold and bought back on one day", () => {
   ])("$name", ({ trades, asked }) => {
     expect(gainsOf([held, ...trades])).toHaveLength(asked);
   });
+});
+
+test("a sale after a purchase is in doubt while shares from before have no cost, and no longer", async () => {
+  await startWithEmptyAccount("cto");
+  const stored = { accountId: "cto", source: "broker_import", ...AIR } as const;
+  const told: ToldEntry[] = [
+    {
+      ...stored,
+      id: "dividend",
+      type: "DIVIDEND",
+      date: "2025-05-19",
+      amountLocal: 66,
+      amountEur: 66,
+      deviseInstrument: "EUR",
+      fxRate: 1,
+    },
+    buy(10, 1800, { ...stored, id: "later", date: "2025-07-15" }),
+    sell(5, 925, { ...stored, id: "sale", date: "2025-09-15" }),
+  ];
+  const doubted = (year: number) => {
+    const holdings = currentHoldings();
+    const untold = untoldHoldings(holdings);
+    const summary = taxSummary(holdings.journal, holdings.accounts, { year, untold });
+    expect(warningLines(summary, 5).flat().join().includes("aucun achat connu")).toBe(
+      summary.untoldShares.length > 0,
+    );
+    return summary.untoldShares.map(({ security, since }) => [security.name, since]);
+  };
+  await transactionStore.getState().bulkAdd(told);
+  expect(doubted(2025)).toEqual([["Air Liquide", "2025-05-19"]]);
+  expect(doubted(2024)).toEqual([]);
+  const before = buy(20, 3000, { ...stored, id: "before", date: "2023-05-10" });
+  await transactionStore.getState().bulkAdd([before]);
+  expect(doubted(2025)).toEqual([]);
 });

@@ -23,6 +23,7 @@ import {
 import type { DividendEntry, TradeEntry, Transaction } from "../../core/journal/records";
 import { securityKey } from "../../core/journal/securityKey";
 import { emptyJournal } from "../../core/journal/storedJournal";
+import type { UntoldHolding } from "../../core/portfolio/holdings/untoldHoldings";
 import { isPayment } from "../../core/portfolio/lines/playSaid";
 import type { Position } from "../../core/portfolio/records";
 import { isCryptoAsset } from "../../core/reference/cryptos";
@@ -56,6 +57,8 @@ export interface TaxSummaryOptions {
   marketSymbols?: MarketSymbols;
   /** Rows that nobody could read, and what the user has answered. */
   asked?: Asked;
+  /** Securities of which some shares were there before all that is told. */
+  untold?: readonly UntoldHolding[];
 }
 
 export const ALL_ACCOUNTS = "all-accounts";
@@ -79,6 +82,8 @@ export interface TaxSummary {
   oversoldSales: RealizedGain[];
   /** Sales of shares whose cost nobody has told: it counts as none, and their gain is too high. */
   salesWithoutCost: RealizedGain[];
+  /** Sales seem covered by purchases, but their cost lacks the shares that were there before. */
+  untoldShares: UntoldHolding[];
   /** Amounts in another currency that were taken for euros. */
   entriesWithoutRate: (TradeEntry | DividendEntry)[];
   /** Purchases in another currency whose day, and so whose rate, nobody has told. */
@@ -163,7 +168,7 @@ export function taxSummary(
   options: TaxSummaryOptions,
 ): TaxSummary {
   const { year, accountId, ownerId, ownerLabel, method = "cmp" } = options;
-  const { securities = [], marketSymbols = {}, asked = emptyJournal() } = options;
+  const { securities = [], marketSymbols = {}, asked = emptyJournal(), untold = [] } = options;
   const exempt = exemptAccountIds(accounts);
   const ownIds = ownerAccountIds(accounts, options);
   const owned = filterByAccountIds(entries, ownIds);
@@ -212,6 +217,14 @@ export function taxSummary(
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
     salesWithoutCost: sales.filter(
       ({ isCostUnknown, oversoldQty }) => isCostUnknown && !oversoldQty,
+    ),
+    untoldShares: untold.filter(({ security: { key }, since }) =>
+      sales.some(
+        (sale) =>
+          securityKey(sale.accountId, sale.ticker) === key &&
+          sale.date.slice(0, 10) >= since &&
+          !isGainInDoubt(sale),
+      ),
     ),
     entriesWithoutRate: sortTransactions([
       ...tradesOfSold.filter(lacksExchangeRate),
@@ -417,6 +430,7 @@ export function countOpenPoints(summary: TaxSummary): number {
     summary.problematicSplits,
     summary.oversoldSales,
     summary.salesWithoutCost,
+    summary.untoldShares,
     summary.entriesWithoutRate,
     summary.entriesAtTypedRate,
     summary.dividendsAfterTax,

@@ -1,4 +1,5 @@
 import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
+import { isWithoutTime } from "../order";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import { withNamesOf } from "./namesOfBoth";
@@ -46,6 +47,12 @@ export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
   return { ...taxed, asRead: { ...asRead, amountEur } };
 }
 
+/** The gain of a sale may hang on the order within its day, and not every file of a broker has a time. */
+const withTimeOf = (known: ToldEntry, row: ToldEntry): ToldEntry =>
+  isWithoutTime(row.date) && known.date.startsWith(row.date.slice(0, 10))
+    ? { ...row, date: known.date }
+    : row;
+
 /** Some brokers have a short file and a detailed one: what only the latter tells stays. */
 function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   if (isDividend(row)) return withTaxOf(known, row);
@@ -59,7 +66,7 @@ export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEnt
   const entry = withTaxesOf(known, ofWholeFile(imported, known));
   const { onTopOf, asRead } = known;
   const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
-  const row = withDetailsOf(known, withNamesOf(counted, known));
+  const row = withDetailsOf(known, withNamesOf(withTimeOf(known, counted), known));
   if (isMerger(known) && isMerger(row))
     return known.quantity === undefined
       ? row

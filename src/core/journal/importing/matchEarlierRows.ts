@@ -6,7 +6,13 @@ import type { ToldEntry } from "../records";
 import { hasIdOfAnyRow, isOfOneOrder, mayBeOneRow } from "../rowOrigin";
 import { fieldsButOne, isSameRowCorrected } from "./correctedRows";
 import { amountsOfReadings, type ImportedRow, isEarlierReading } from "./earlierReadings";
-import { centsOf, type IsSameSecurity, isSameImportedRow } from "./importedRows";
+import {
+  centsOf,
+  fieldOf,
+  type IsSameSecurity,
+  isSameImportedRow,
+  isToldInOtherCurrency,
+} from "./importedRows";
 import { RowIndex } from "./rowIndex";
 import { createTakenBack } from "./rowsTakenBack";
 
@@ -46,10 +52,15 @@ function matchRows(
   const readOtherwise = new RowIndex(amountsOfReadings, (stored, row) =>
     isEarlierReading(stored, row, isSameSecurity),
   );
+  const inOtherCurrency = new RowIndex(
+    (entry) => [`${entry.type} ${fieldOf(entry, "quantity")}`],
+    (stored, row) => isToldInOtherCurrency(stored, row, isSameSecurity),
+  );
   const edited = new RowIndex(fieldsButOne, isSameRowCorrected);
   for (const entry of imported) {
     same.add(entry);
     readOtherwise.add(entry);
+    inOtherCurrency.add(entry);
     if (entry.userEdited) edited.add(entry);
   }
 
@@ -62,7 +73,7 @@ function matchRows(
       if (!stored || taken.has(stored)) continue;
       earlier.set(row, stored);
       taken.add(stored);
-      for (const index of [same, readOtherwise, edited]) index.remove(stored);
+      for (const index of [same, readOtherwise, inOtherCurrency, edited]) index.remove(stored);
     }
   };
   const matchAlike = (isWanted: (stored: ToldEntry, row: ToldEntry) => boolean) =>
@@ -80,6 +91,9 @@ function matchRows(
   );
   matchAlike(isOfOneOrder);
   matchAlike(mayBeOneRow);
+  match((row) =>
+    inOtherCurrency.find(row, (stored) => isBookedAlike(stored, row) && mayBeOneRow(stored, row)),
+  );
 
   // A file that begins later, as the first importers, doesn't know what was taken back before. Whoever has the
   // counter-entry of a row already has what was booked anew with it.

@@ -181,6 +181,52 @@ test.each([
   expect(missed).toBe(missedCount);
 });
 
+test("shares that go to another broker leave, and those that come are asked for their cost", async () => {
+  const { warnings } = await importRows(
+    BEFORE_JUNE,
+    `Transfers,Header,Asset Category,Currency,Symbol,Date,Type,Direction,Xfer Company,Xfer Account,Qty,Xfer Price,Market Value,Realized P/L,Cash Amount,Code
+Transfers,Data,Stocks,USD,AAA,2026-06-10,FOP,Out,--,BANQUE,-4,--,-480,0,0,
+Transfers,Data,Stocks,EUR,EEE,2026-06-11,FOP,In,--,BANQUE,7,--,700,0,0,
+Transfers,Data,Stocks,EUR,ZZZ,2026-06-12,FOP,In,--,BANQUE,--,--,--,0,50,
+Transfers,Data,Total,,,,,,,,,,220,0,50,`,
+  );
+  const { shares } = figuresOf(ACCOUNT, 2026);
+  expect(shares).toMatchObject({ AAA: [6, 300.6], EEE: [7, "unknown"] });
+  expect(warnings.flatMap(({ about }) => about?.date ?? [])).toEqual(["2026-06-12"]);
+});
+
+const DAY_TRADES = `Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 10:00:00",10,100,100,-1000,-2,1002,0,0,O
+Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 15:00:00",-5,120,120,600,-2,-501,97,0,C
+Trades,Data,Order,Stocks,USD,AAA,"2026-02-03, 16:00:00",5,140,140,-700,-2,702,0,0,O
+Trades,Data,Order,Stocks,CHF,ZZZ,"2026-02-04, 10:00:00",10,33.33,33.33,-333.3,-5,338.3,0,0,O
+Dividends,Data,USD,2026-04-03,AAA(US0000000001) Cash Dividend USD 1.00 per Share (Ordinary Dividend),10
+Dividends,Data,USD,2026-03-03,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),8
+Dividends,Data,USD,2026-04-20,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),-8
+Dividends,Data,USD,2026-04-20,AAA(US0000000001) Cash Dividend USD 0.60 per Share (Ordinary Dividend),6
+Withholding Tax,Data,USD,2026-04-03,AAA(US0000000001) Cash Dividend USD 1.00 per Share - US Tax,-1.5,`;
+// The broker's own rate is 0.502, and another in March, where the market's was 0.5.
+const IN_EUR = `Statement,Header,Field Name,Field Value
+Summary,Data,Base Currency,EUR
+Transaction History,Header,Date,Account,Description,Transaction Type,Symbol,Quantity,Price,Price Currency,Gross Amount ,Commission,Net Amount
+Transaction History,Data,2026-04-20,U***1,AAA(US0000000001) Cash Dividend USD 0.60 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,3.01,-,3.01
+Transaction History,Data,2026-04-20,U***1,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,-4.02,-,-4.02
+Transaction History,Data,2026-03-03,U***1,AAA(US0000000001) Cash Dividend USD 0.80 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,3.98,-,3.98
+Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share (Ordinary Dividend),Dividend,AAA,-,-,-,5.02,-,5.02
+Transaction History,Data,2026-04-03,U***1,AAA(US0000000001) Cash Dividend USD 1.00 per Share - US Tax,Foreign Tax Withholding,AAA,-,-,-,-0.75,-,-0.75
+Transaction History,Data,2026-02-04,U***1,ZZZ SA,Buy,ZZZ,10,33.33,CHF,-167.32,-2.52,-169.84
+Transaction History,Data,2026-02-03,U***1,AAA INC,Buy,AAA,5,140,USD,-351.4,-1,-352.4
+Transaction History,Data,2026-02-03,U***1,AAA INC,Sell,AAA,-5,120,USD,301.2,-1,300.2
+Transaction History,Data,2026-02-03,U***1,AAA INC,Buy,AAA,10,100,USD,-502,-1,-503`;
+
+test("a history in euros tells nothing anew of what a statement has told in other currencies", async () => {
+  await importRows(DAY_TRADES);
+  await importFileText(IN_EUR, ACCOUNT);
+  const told = [...transactionStore.getState().transactions.values()];
+  expect(told.filter(({ type }) => type === "BUY")).toHaveLength(3);
+  // Sold before the second purchase, which only the statement's times say: 300.20 - 503 / 2
+  expect(figuresOf(ACCOUNT, 2026).boxes).toEqual({ "3VG": 48.7, "2DC": 7.99, "2AB": 0.75 });
+});
+
 test.each(["Nom du champ,Valeur du champ", "Feldname,Feldwert"])(
   "a statement of the columns %s is refused, and the customer told how to get another",
   async (columns) => {

@@ -1,5 +1,6 @@
 import { i18n } from "../../../../i18n/i18n";
 import { type Collector, passedOver, refused } from "../../toolbox/collector";
+import { sharesReceived, sharesSent } from "../../toolbox/shares";
 import { notedCurrency } from "../../toolbox/trades";
 import { cashEntry } from "./cashEntry";
 import { newIsinsOf, readActions, readCorporateAction } from "./corporateActions";
@@ -12,6 +13,7 @@ import {
 } from "./securities";
 import {
   aboutRecord,
+  contentKeyOf,
   dayOf,
   instantOf,
   numberIn,
@@ -22,7 +24,7 @@ import { addTrades, tellForex, tradesOf } from "./trades";
 
 const TEXTS = "brokerImport.ibkr";
 
-/** They move shares or money, and are the user's to enter. */
+/** They move money or shares. */
 const MOVING_SECTIONS = ["Transfers", "Sales Tax Details"];
 
 const CASH_SECTIONS = ["Deposits & Withdrawals", "Interest", "Fees"];
@@ -46,6 +48,30 @@ function addCash(booked: Booked, collector: Collector): void {
         ? { key: `${date}-${line}`, entry }
         : refused(i18n.t(`${TEXTS}.unreadableCash`, values)),
     );
+  }
+}
+
+/** Shares that come from another broker, or go to one. What else moves there is the user's to enter. */
+function addMoves(booked: Booked, find: FindSecurity, collector: Collector): void {
+  for (const record of MOVING_SECTIONS.flatMap(booked)) {
+    const { field, section } = record;
+    const [symbol, currency] = [field("Symbol"), field("Currency")];
+    const date = dayOf(field("Date"));
+    const quantity = Math.abs(numberIn(record, "Qty") ?? 0);
+    const direction = field("Direction");
+    const security = date && find.traded(symbol, currency, date);
+    const isOfShares =
+      field("Asset Category") === "Stocks" && quantity > 0 && !numberIn(record, "Cash Amount");
+    if (date && security && security !== "several" && isOfShares && /^(In|Out)$/.test(direction)) {
+      const shares = { date, ...securityFields(security), quantity };
+      const entry = direction === "In" ? sharesReceived(shares, currency) : sharesSent(shares);
+      const key = contentKeyOf(security.isin ?? symbol, date, quantity);
+      collector.add(rowOf(record), { key, entry });
+      continue;
+    }
+    const values = { section, description: field("Description") || symbol };
+    const about = aboutRecord(record, date, { ticker: symbol });
+    collector.add(rowOf(record), passedOver(i18n.t(`${TEXTS}.skippedSection`, values), about));
   }
 }
 
@@ -117,12 +143,7 @@ export function parseIbkrStatement(
   });
 
   addCash(booked, collector);
-  for (const record of MOVING_SECTIONS.flatMap(booked)) {
-    const { field, section } = record;
-    const values = { section, description: field("Description") || field("Symbol") };
-    const about = aboutRecord(record, dayOf(field("Date")), { ticker: field("Symbol") });
-    collector.add(rowOf(record), passedOver(i18n.t(`${TEXTS}.skippedSection`, values), about));
-  }
+  addMoves(booked, find, collector);
   const forexCount = addTrades(trades, find, collector);
   addTransactionFees(booked, find, collector);
   for (const action of actions) {

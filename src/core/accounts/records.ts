@@ -41,7 +41,7 @@ export interface Account extends TypedAmounts {
   type: AccountType;
   label: string;
   currency: string;
-  /** Opening of the tax envelope: holding periods count from it. */
+  /** When the account was made here, or the day on which it was opened: see `openingDayOf`. */
   createdAt: string;
   ownerId?: string;
   broker?: string;

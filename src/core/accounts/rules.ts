@@ -1,4 +1,5 @@
 import { i18n } from "../../i18n/i18n";
+import { dayOf, isTypedDay } from "../format/calendar";
 import { roundCents } from "../format/numbers";
 import {
   type Account,
@@ -81,6 +82,14 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   const hasBuiltInLabel =
     account.id === CTO_DEFAULT_ACCOUNT_ID && account.label === TYPE_TRAITS.cto.label;
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
+}
+
+/**
+ * "YYYY-MM-DD": when the account was opened, from which its tax periods count. Nothing until somebody has
+ * told it: the moment at which the account was made here says nothing of that day.
+ */
+export function openingDayOf({ createdAt }: Pick<Account, "createdAt">): string | undefined {
+  return isTypedDay(createdAt) ? dayOf(createdAt) : undefined;
 }
 
 /** None is known as well as some, once the user has typed it. */

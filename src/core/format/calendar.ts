@@ -32,15 +32,17 @@ export function earliestDay(days: Iterable<string | undefined>): string | undefi
   return earliest;
 }
 
+/** A day that somebody typed is kept without a time, or as midnight UTC. */
+export const isTypedDay = (text: string) => Date.parse(text) % DAY_MS === 0;
+
 /**
  * The day that a stored text names, or on which its instant lies where the user is; "" when it is
- * none. A typed day may be kept as midnight UTC, which is still the evening before in Martinique.
+ * none. Midnight UTC, as a typed day is kept, is still the evening before in Martinique.
  */
 export function dayOf(text: string | null | undefined): string {
   const instant = new Date(text ?? "");
   if (Number.isNaN(instant.getTime())) return "";
-  const isTypedDay = instant.getTime() % DAY_MS === 0;
-  return isTypedDay ? instant.toISOString().slice(0, 10) : dayKey(instant);
+  return isTypedDay(text ?? "") ? instant.toISOString().slice(0, 10) : dayKey(instant);
 }
 
 /** Between two days of the calendar, however long they are; negative when the second is the earlier one. */

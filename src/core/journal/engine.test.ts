@@ -7,7 +7,6 @@ import {
   computeNetContributions,
   derivePositionsFromJournal,
   entriesOf,
-  firstDepositDate,
   positionFromJournal,
   replayJournal,
 } from "./engine";
@@ -208,7 +207,6 @@ test("cash and contributions add up what came in and went out", () => {
   ];
   expect(computeAccountCash(entries, PEA)).toBe(529);
   expect(computeNetContributions(entries, PEA)).toBe(800);
-  expect(firstDepositDate(entries.toReversed(), PEA)).toBe(entries[0]?.date);
 });
 
 test("a ticker is found in any case, but not with another suffix", () => {

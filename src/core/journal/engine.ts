@@ -12,6 +12,7 @@ import {
 import { entriesToPlay, groupBySecurity, type SecurityGroup, SHARE_TOLERANCE } from "./order";
 import type { CorrectionEntry, JournalEntry, TradeEntry, Transaction } from "./records";
 import { securityKey } from "./securityKey";
+import { untoldShares } from "./untoldShares";
 
 export interface FifoState {
   ticker: string;
@@ -37,6 +38,8 @@ export interface JournalPosition {
   prixRevientLocal?: number | undefined;
   /** Nobody has told what some of the shares have cost: those held, or of a closed holding those sold. */
   isCostUnknown: boolean;
+  /** "YYYY-MM-DD": before that day there were shares of which nobody has told. Some may be left. */
+  untoldSince?: string | undefined;
   isClosed: boolean;
   closedReason?: "sold" | "corporate_action" | undefined;
   firstBuyDate?: string | undefined;
@@ -55,6 +58,7 @@ interface Replay {
   state: FifoState;
   isLeftBySplit: boolean;
   isCostUnknown: { held: boolean; sold: boolean };
+  untoldSince: string | undefined;
   currency: string | undefined;
   firstBuy: TradeEntry | undefined;
   lastSale: TradeEntry | undefined;
@@ -73,7 +77,9 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
   let isSoldCostUnknown = false;
   let firstBuy: TradeEntry | undefined;
   let lastSale: TradeEntry | undefined;
-  for (const entry of entriesToPlay(entries, isCancellation)) {
+  const played = entriesToPlay(entries, isCancellation);
+  const untold = untoldShares(played);
+  for (const entry of played) {
     const removed = bookEntry(lots, entry);
     bookEntry(average, entry);
     if (entry.type === "BUY") firstBuy ??= entry;
@@ -81,7 +87,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
       lastSale = entry;
       const proceedsPerShareEur = entry.quantity > 0 ? entry.amountEur / entry.quantity : 0;
       realizedGainEur += removed.quantity * proceedsPerShareEur - removed.costEur;
-      isSoldCostUnknown ||= removed.isCostUnknown === true;
+      isSoldCostUnknown ||= removed.isCostUnknown === true || untold?.entries.has(entry) === true;
     }
   }
 
@@ -101,6 +107,7 @@ function replay({ accountId, ticker, entries }: SecurityGroup): Replay {
     state,
     isLeftBySplit: lots.isLeftBySplit,
     isCostUnknown: { held: average.isCostUnknown, sold: isSoldCostUnknown },
+    untoldSince: untold?.since,
     currency: average.currency ?? firstBuy?.deviseInstrument,
     firstBuy,
     lastSale,
@@ -144,6 +151,7 @@ function toPosition(replayed: Replay): JournalPosition {
     prixRevientEur: state.cmpAvgCostEur,
     prixRevientLocal: state.cmpAvgCostLocal,
     isCostUnknown: closedReason ? isCostUnknown.sold : isCostUnknown.held,
+    untoldSince: replayed.untoldSince,
     isClosed: closedReason !== undefined,
     closedReason,
     firstBuyDate: firstBuy?.date,
@@ -258,19 +266,6 @@ export function computeNetContributions(entries: Iterable<Transaction>, accountI
     else if (isSecurityEntry(entry)) contributionsEur += entry.paidInEur ?? 0;
   }
   return contributionsEur;
-}
-
-/** Of those that somebody has told: nobody knows when what was typed had been paid in. */
-export function firstDepositDate(
-  entries: Iterable<Transaction>,
-  accountId: string,
-): string | undefined {
-  let earliest: string | undefined;
-  for (const { type, accountId: account, date, opening } of entries) {
-    if (type !== "CASH_DEPOSIT" || account !== accountId || opening) continue;
-    if (earliest === undefined || date < earliest) earliest = date;
-  }
-  return earliest;
 }
 
 export function accountHasTicker(

@@ -23,7 +23,7 @@ export interface Question {
   accountId: string;
   /** "YYYY-MM-DD" */
   day: string;
-  kind: "unread" | "split" | "splitSize" | "order" | Doubt;
+  kind: "unread" | "split" | "splitSize" | "order" | "coinOrFund" | Doubt;
   /** As the journal calls it, where it knows the security. */
   security: SecurityName | undefined;
   /** What the broker's file says, where nobody could read it. */

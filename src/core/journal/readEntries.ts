@@ -76,6 +76,7 @@ const usableFields = withoutWrongFields<ToldEntry>({
   deviseInstrument: "text",
   fromDevise: "text",
   toDevise: "text",
+  metalPreset: "text",
   tradeOrderType: "text",
   openOrClose: "text",
   isPosition: "yes or no",

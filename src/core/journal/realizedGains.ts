@@ -3,6 +3,7 @@ import { toMillis } from "./engine";
 import { hasKnownSize, isSplit, type SecurityEntry } from "./families";
 import { compareInstants, entriesToPlay, groupBySecurity, SHARE_TOLERANCE } from "./order";
 import type { TradeEntry, Transaction } from "./records";
+import { untoldShares } from "./untoldShares";
 
 export type GainMethod = "cmp" | "fifo";
 
@@ -65,9 +66,13 @@ function gainOfSale(
 function gainsOfSecurity(entries: SecurityEntry[], method: GainMethod): RealizedGain[] {
   const book = method === "fifo" ? new FifoBook() : new AverageBook();
   const gains: RealizedGain[] = [];
-  for (const entry of entriesToPlay(entries)) {
+  const played = entriesToPlay(entries);
+  const untold = untoldShares(played);
+  for (const entry of played) {
     const removed = bookEntry(book, entry);
-    if (entry.type === "SELL") gains.push(gainOfSale(entry, removed, method));
+    if (entry.type !== "SELL") continue;
+    const isCostUnknown = removed.isCostUnknown === true || untold?.entries.has(entry) === true;
+    gains.push(gainOfSale(entry, { ...removed, isCostUnknown }, method));
   }
   return gains;
 }

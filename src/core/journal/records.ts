@@ -114,6 +114,8 @@ export interface TradeEntry extends EntryBase, InstrumentDetails {
   feeEur?: number;
   taxEur?: number;
   isReceived?: boolean;
+  /** The coin or bar in which the user counts the metal: `quantity` is in grams all the same. */
+  metalPreset?: string;
   tradeOrderType?: string;
   openOrClose?: string;
   isPosition?: boolean;

@@ -16,7 +16,7 @@ export const isRounding = (part: number, typed: number) =>
   Math.abs(part) < SHARE_TOLERANCE;
 
 /** The number of shares after an entry; a merger, or a split of unknown size, leaves none of them. */
-function countAfter(quantity: number, entry: SecurityEntry): number {
+export function countAfter(quantity: number, entry: SecurityEntry): number {
   switch (entry.type) {
     case "BUY":
       return quantity + entry.quantity;

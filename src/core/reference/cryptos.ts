@@ -30,7 +30,7 @@ const CRYPTO_MAJORS: readonly CryptoAsset[] = [
 ];
 
 function asset(key: string, name: string, emoji: string, synonyms: string[]): CryptoAsset {
-  return { ticker: `${key.toUpperCase()}-USD`, key, name, emoji, synonyms };
+  return { ticker: pairOfCoin(key), key, name, emoji, synonyms };
 }
 
 /** "BTC-USD", as the market lists what is traded against a currency. */
@@ -43,6 +43,20 @@ export function isCryptoAsset({ ticker, isin = "", name = "" }: SecurityName): b
   if (PAIR.test(ticker) || CODE.test(isin || ticker)) return true;
   const text = name.trim().toLowerCase();
   return isin === "" && CRYPTO_MAJORS.some((known) => known.name.toLowerCase() === text);
+}
+
+/** Without a name or an ISIN "BTC" may be the coin, or a fund of New York: only the user knows. */
+export function isCoinOrFund(security: SecurityName): boolean {
+  const { ticker, isin = "", name = "", isListed } = security;
+  const symbol = ticker.trim().toLowerCase();
+  const isNamed = name !== "" && name.trim().toLowerCase() !== symbol;
+  if (isin || isListed || isNamed || isCryptoAsset(security)) return false;
+  return CRYPTO_MAJORS.some(({ key }) => key === symbol);
+}
+
+/** What the market lists the coin as. */
+export function pairOfCoin(ticker: string): string {
+  return `${ticker.trim().toUpperCase()}-USD`;
 }
 
 function cryptoLabel(crypto: CryptoAsset): string {

@@ -12,6 +12,8 @@ export interface SearchResult {
   /** Only of what is held already: nothing more needs to be asked about it. */
   devise?: string;
   isListed?: boolean;
+  /** The coin or bar in which the holding is kept. */
+  metalPreset?: string;
 }
 
 /** The rows one of whose synonyms starts with what was typed. */

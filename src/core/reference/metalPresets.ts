@@ -1,3 +1,6 @@
+import { i18n } from "../../i18n/i18n";
+import { roundCents } from "../format/numbers";
+import { amountToText } from "../format/parseAmount";
 import { TROY_OUNCE_GRAMS } from "./metals";
 
 /** A common coin or bar, with the fine metal in one piece. */
@@ -70,6 +73,32 @@ export function metalPresetLabel(preset: MetalPreset, barWord: string): string {
   return `${barWord} ${weight}`;
 }
 
+/** Grams in one piece; 1 for what is counted as it is stored. */
+export const sizeOfPiece = (presetId: string | undefined): number =>
+  getMetalPreset(presetId ?? "")?.fineGrams ?? 1;
+
+/** The grams that are stored of coins are rounded: the exact ones, so that all of them can be sold. */
+export function exactGrams(grams: number, unit: { presetId: string; count: number } | undefined) {
+  const isOfUnit = unit && metalPresetGrams(unit.presetId, unit.count) === grams;
+  return isOfUnit ? unit.count * sizeOfPiece(unit.presetId) : grams;
+}
+
+/** "3 × Napoléon 20 F", and the name alone once none is left. */
+export function piecesLabel(presetId: string, count: number): string {
+  const preset = getMetalPreset(presetId);
+  if (!preset) return "";
+  const name = metalPresetLabel(preset, i18n.t("addPosition.metalUnit.bar"));
+  return roundCents(count) > 0 ? `${amountToText(roundCents(count))} × ${name}` : name;
+}
+
+/** A name of the user's own, and not one that tells a number of coins or bars, in any language. */
+export function isOwnLabel(label: string | undefined): boolean {
+  const pieceName = /^[\d.,]+\s*×\s*(.*)$/.exec(label?.trim() ?? "")?.[1];
+  const [barWord = ""] = pieceName?.split(" ") ?? [];
+  const isOfPieces = METAL_PRESETS.some((one) => metalPresetLabel(one, barWord) === pieceName);
+  return Boolean(label?.trim()) && !isOfPieces;
+}
+
 /** A line held in pieces whose count changes; nothing when no whole piece is left. */
 export function relabelMetalPosition(change: {
   presetId: string;
@@ -86,4 +115,20 @@ export function relabelMetalPosition(change: {
   const pieceName = /^\d+\s*×\s*(.*)$/s.exec(currentLabel)?.[1];
   const isOurs = currentLabel === "" || pieceName === presetLabel;
   return { grams, count, label: isOurs ? `${count} × ${presetLabel}` : currentLabel };
+}
+
+/** In what a person counts a holding. A metal is stored by the gram, whatever its coins and bars. */
+export interface HeldUnit {
+  kind: "piece" | "gram" | "unit";
+  /** How much of the stored quantity is one of them. */
+  size: number;
+}
+
+export function heldUnitOf(
+  { type }: { type?: string | undefined },
+  presetId: string | undefined,
+): HeldUnit {
+  if (type !== "METAL") return { kind: "unit", size: 1 };
+  const preset = getMetalPreset(presetId ?? "");
+  return preset ? { kind: "piece", size: preset.fineGrams } : { kind: "gram", size: 1 };
 }

@@ -3,6 +3,7 @@ import { switchLanguage } from "../../i18n/i18n";
 import { searchCryptos } from "./cryptos";
 import {
   getMetalPreset,
+  isOwnLabel,
   listMetalPresets,
   METAL_PRESETS,
   metalPresetGrams,
@@ -74,6 +75,17 @@ test.each([
 ])("the label %j with %d pieces becomes %j", (currentLabel, newCount, label) => {
   const change = { presetId: "or-souverain", presetLabel: "Souverain", currentLabel, newCount };
   expect(relabelMetalPosition(change)).toMatchObject({ label, count: Math.floor(newCount) });
+});
+
+test.each([
+  ["2 × Lingot 100 g", false],
+  ["1.5 × Bar 100 g", false],
+  ["2 × Souverain", false],
+  ["", false],
+  ["Coffre banque", true],
+  ["2 × Souverain ancien", true],
+])("%j is a name of the user's own: %s", (label, isOwn) => {
+  expect(isOwnLabel(label)).toBe(isOwn);
 });
 
 test("less than one piece changes nothing", () => {

@@ -1,8 +1,15 @@
+import type { AccountType } from "../accounts/records";
+import { isPeaTypeAccount } from "../accounts/rules";
 import { dayKey, dayOf, daysBetween } from "../format/calendar";
 
 const IMMINENT_WINDOW_DAYS = 30;
 export const PEA_HOLDING_YEARS = 5;
 export const AV_HOLDING_YEARS = 8;
+
+/** Whether what leaves such an account is taxed by its age. */
+export function isTaxedByAge(type: AccountType): boolean {
+  return type === "av" || isPeaTypeAccount({ type });
+}
 
 export interface HoldingPeriodStatus {
   status: "eligible" | "imminent" | "en-cours";

@@ -12,6 +12,7 @@ import { quotedSymbols } from "../portfolio/securities/marketSymbols";
 import { isCryptoAsset } from "../reference/cryptos";
 import { isMetalTicker } from "../reference/metals";
 import { symbolOf, tickersOf, valueOfSecurity } from "../reference/securities";
+import { piecesLeft } from "./metalPieces";
 import { FUND_SECTOR_ID, realSector, sectorFinder } from "./positionSectors";
 
 export { isPeaTypeAccount } from "../accounts/rules";
@@ -144,8 +145,13 @@ export function deriveEffectivePositions(
 
   const replayed = replayJournal(journal);
   const securities = securitiesOfJournal(replayed);
-  const journalHoldings = replayed.filter((holding) => includeClosed || !holding.isClosed);
+  // Nobody knows whether shares that were there before all that is told are gone.
+  const journalHoldings = replayed.filter(
+    ({ isClosed, untoldSince }) => !isClosed || (includeClosed && !untoldSince),
+  );
   const matching = matchStoredLines(holdings, journalHoldings, securities);
+  const linesOf = ({ key }: JournalPosition) =>
+    storedLines.filter((line) => holdings.securityOfLine.get(positionKey(line)) === key);
   const positions = matching.holdings.map((holding) => {
     const security = securities.get(holding.key);
     const storedLine = matching.lineOf.get(holding);
@@ -156,8 +162,17 @@ export function deriveEffectivePositions(
     const ofTicker = securities.get(securityKey(holding.accountId, line.ticker));
     const isOthersTicker = ofTicker !== undefined && ofTicker !== security;
     const position = withHolding(line, holding, security, { isFund, isOthersTicker });
+    if (position.type === "METAL") {
+      delete position.libelle;
+      delete position.metalUnit;
+      Object.assign(position, piecesLeft(holding, linesOf(holding)));
+    }
     const symbol = symbolOf(names, symbols);
     if (symbol !== undefined) position.marketSymbol = symbol;
+    // "BTC" may be a fund: the user has said that it is the coin.
+    if (symbol && position.type === "ACTION" && isCryptoAsset({ ticker: symbol })) {
+      position.type = "CRYPTO";
+    }
     if (marketKind !== undefined) position.marketKind = marketKind;
     const isStoredFund = storedLine && isFund;
     position.secteur =

@@ -17,7 +17,6 @@ import { useHoldings } from "../portfolio/journal";
 import { portfolioStore } from "../portfolio/portfolioStore";
 import { CURRENCY_SYMBOLS } from "../reference/currencies";
 import { valueOfSecurity } from "../reference/securities";
-import { useFiscalRates } from "../tax/useFiscalRates";
 import type { Liability, WealthItem } from "../wealth/records";
 import { useWealth } from "../wealth/useWealth";
 import { eurToDisplay } from "./displayCurrency";
@@ -92,8 +91,7 @@ export function usePositionsWithQuotes({
 }
 
 export function usePortfolioSummary(positions: readonly ValuedPosition[]): PortfolioSummary {
-  const rates = useFiscalRates();
-  return useMemo(() => summarizePortfolio(positions, rates), [positions, rates]);
+  return useMemo(() => summarizePortfolio(positions), [positions]);
 }
 
 /** The accounts with the cash and contributions that their journal gives. */

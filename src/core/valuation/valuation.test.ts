@@ -151,13 +151,12 @@ describe("the summary", () => {
       repartitionParDevise: { EUR: 1250, USD: 750 },
       delta24hEUR: 250,
     });
-    expect(summary.economieFiscalePEA).toBeCloseTo(128, 10);
   });
 
-  test("no day change isn't a change of 0, and a loss saves no tax", () => {
+  test("no day change isn't a change of 0", () => {
     const summary = summarizePortfolio([
       valuedPosition({ valeurTotaleEUR: 90, plusValueEUR: -10 }),
     ]);
-    expect(summary).toMatchObject({ delta24hEUR: null, economieFiscalePEA: 0, plusValuePct: -10 });
+    expect(summary).toMatchObject({ delta24hEUR: null, plusValuePct: -10 });
   });
 });

@@ -3,7 +3,6 @@ import type { FxRates, Quote } from "../market/records";
 import { unitCostEurOf } from "../portfolio/lines/lineCosts";
 import { convertToEur, eurRateOf } from "../reference/currencies";
 import { UNCATEGORIZED_SECTOR_ID } from "../reference/sectors";
-import { type FiscalRates, taxRateForRegime } from "../tax/fiscalRates";
 import type { EffectivePosition } from "./effectivePositions";
 
 type PositionSignal = "gain" | "perte" | "normal";
@@ -45,7 +44,6 @@ export interface PortfolioSummary {
   repartitionParSecteur: Record<string, number>;
   /** Currency of the lines to value in EUR. */
   repartitionParDevise: Record<string, number>;
-  economieFiscalePEA: number;
   /** Change since the previous close; null when no position has one. */
   delta24hEUR: number | null;
 }
@@ -219,10 +217,7 @@ function dayChangeEur({ variationPct24h: pct, valeurTotaleEUR }: ValuedPosition)
   return (valeurTotaleEUR * pct) / (100 + pct);
 }
 
-export function summarizePortfolio(
-  positions: readonly ValuedPosition[],
-  rates?: FiscalRates,
-): PortfolioSummary {
+export function summarizePortfolio(positions: readonly ValuedPosition[]): PortfolioSummary {
   const valeurTotaleEUR = sum(positions.map((position) => position.valeurTotaleEUR));
   const plusValueTotaleEUR = sum(positions.map((position) => position.plusValueEUR));
   const withCost = positions.filter(({ isCostUnknown }) => !isCostUnknown);
@@ -238,9 +233,6 @@ export function summarizePortfolio(
       (position) => position.secteur || UNCATEGORIZED_SECTOR_ID,
     ),
     repartitionParDevise: sumBy(positions, (position) => position.devise),
-    economieFiscalePEA:
-      Math.max(0, plusValueTotaleEUR) *
-      (taxRateForRegime("cto", rates) - taxRateForRegime("pea", rates)),
     delta24hEUR: dayChanges.length > 0 ? sum(dayChanges) : null,
   };
 }

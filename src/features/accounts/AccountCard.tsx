@@ -15,6 +15,7 @@ import {
   ACCOUNT_TYPE_I18N_KEYS,
   accountDisplayLabel,
   accountOwnerId,
+  openingDayOf,
   titulaireDisplayName,
 } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
@@ -67,9 +68,9 @@ function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account"
   const { t } = useTranslation();
   const holder = useHolderName(account);
   const Icon = TYPE_ICONS[account.type] ?? Landmark;
-  const openedOn = t("portfolio.accountCard.openedOn", {
-    date: formatOpeningDate(account.createdAt),
-  });
+  const openingDay = openingDayOf(account);
+  const openedOn =
+    openingDay && t("portfolio.accountCard.openedOn", { date: formatOpeningDate(openingDay) });
   return (
     <div className="flex min-w-0 flex-1 gap-3">
       <Icon aria-hidden size={20} className="mt-0.5 shrink-0 text-muted" />

@@ -1,5 +1,5 @@
 import type { Account } from "../../core/accounts/records";
-import { gainOfAccount, isPeaTypeAccount } from "../../core/accounts/rules";
+import { gainOfAccount, isPeaTypeAccount, openingDayOf } from "../../core/accounts/rules";
 import { percentOfMoney, sum } from "../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
@@ -30,6 +30,8 @@ export interface AccountStats {
   /** Since the previous close. */
   delta24hEUR: number | null;
   delta24hPct: number | null;
+  /** On what a withdrawal of everything would be taxed. */
+  gainImposableEUR: number;
   impotLatentEUR: number | null;
   valeurNetteFiscaliteEUR: number;
   tauxImpositionEffectifPct: number | null;
@@ -46,7 +48,8 @@ export function computeAccountStats(
   const valeurTotale = valeurTotaleEUR + account.liquidites;
   const gainGlobal = gainOfAccount(account, valeurTotale);
   const previousValue = valeurTotale - (delta24hEUR ?? 0);
-  const tax = latentTaxOf(account, positions, rates, now);
+  const gainImposableEUR = taxedGainOf(account, positions, gainGlobal);
+  const tax = latentTaxOf(account, positions, gainImposableEUR, rates, now);
   return {
     valeurPositionsEUR: valeurTotaleEUR,
     valeurTotale,
@@ -59,30 +62,38 @@ export function computeAccountStats(
     nbSansCout: linesWithoutCost(positions).length,
     delta24hEUR,
     delta24hPct: delta24hEUR === null ? null : percentOfMoney(delta24hEUR, previousValue),
+    gainImposableEUR,
     impotLatentEUR: tax?.impotLatent ?? null,
     valeurNetteFiscaliteEUR: valeurTotale - (tax?.impotLatent ?? 0),
     tauxImpositionEffectifPct: tax ? tax.taux * 100 : null,
   };
 }
 
+function taxedGainOf(
+  { type }: Account,
+  positions: readonly ValuedPosition[],
+  gainGlobal: number | null,
+): number {
+  const family = latentTaxFamily(type);
+  // What was sold within a plan is taxed once the money leaves it.
+  if (family === "pea" && gainGlobal !== null) return Math.max(0, gainGlobal);
+  const gains = positions.map((position) => position.plusValueEUR);
+  // Losses are set off against gains where the law does so.
+  return family ? Math.max(0, sum(gains)) : sum(gains.map((gain) => Math.max(0, gain)));
+}
+
 function latentTaxOf(
   account: Account,
   positions: readonly ValuedPosition[],
+  plusValueEUR: number,
   rates: FiscalRates,
   now: Date,
 ): LatentTax | null {
-  const { type, createdAt, tauxImpositionMoyenPct } = account;
-  const isYoungPea =
-    isPeaTypeAccount(account) &&
-    Boolean(createdAt) &&
-    peaEligibilityStatus(createdAt, now).status !== "eligible";
+  const { type, tauxImpositionMoyenPct } = account;
+  const openedOn = isPeaTypeAccount(account) && openingDayOf(account);
+  const isYoungPea = openedOn && peaEligibilityStatus(openedOn, now).status !== "eligible";
   // Money taken out of a PEA before five years is taxed like that of a securities account.
   const regime = isYoungPea ? "cto" : latentTaxFamily(type);
-  const gains = positions.map((position) => position.plusValueEUR);
-  // Losses are set off against gains where the law does so.
-  const plusValueEUR = regime
-    ? Math.max(0, sum(gains))
-    : sum(gains.map((gain) => Math.max(0, gain)));
   const grossBaseEUR =
     type === "metaux" ? sum(positions.map((position) => position.valeurTotaleEUR)) : undefined;
   return computeLatentTax(

@@ -1,8 +1,10 @@
 import { describe, expect, test } from "vitest";
 import type { Account, AccountType, Titulaire } from "../../core/accounts/records";
+import { dayOf } from "../../core/format/calendar";
+import type { Transaction } from "../../core/journal/records";
 import { FISCAL_RATES_DEFAULT } from "../../core/tax/fiscalRates";
 import { type ValuedPosition, valuePosition } from "../../core/valuation/valuation";
-import { buy } from "../../testing/entries";
+import { buy, cash, sell } from "../../testing/entries";
 import { position } from "../../testing/positions";
 import {
   findObsoleteSaxoImports,
@@ -12,7 +14,7 @@ import {
 import { computeAccountStats, orderAccounts } from "./accountStats";
 import { computeYtd } from "./detail/ytdPerformance";
 import { formatDuration } from "./duration";
-import { findEarlierOpening, toDateInputValue } from "./openingDay";
+import { findEarlierOpening, openingDeposit } from "./openingDay";
 import { peaCeilingOf } from "./tax/peaCeiling";
 
 const NOW = new Date("2026-03-05T12:00:00.000Z");
@@ -55,6 +57,12 @@ describe("the figures of an account", () => {
       tax: 180,
       rate: 30,
     },
+    {
+      name: "a PEA that nobody has dated: the levies, due at any age",
+      of: account("pea", { createdAt: "2026-03-05T09:12:31.004Z" }),
+      tax: 103.2,
+      rate: 17.2,
+    },
     { name: "a securities account", of: account("cto"), tax: 180, rate: 30 },
     { name: "a life insurance without a rate", of: account("av"), tax: null, rate: null },
     {
@@ -76,6 +84,16 @@ describe("the figures of an account", () => {
     if (rate === null) expect(stats.tauxImpositionEffectifPct).toBeNull();
     else expect(stats.tauxImpositionEffectifPct).toBeCloseTo(rate);
     expect(stats.valeurNetteFiscaliteEUR).toBeCloseTo(2600 - (tax ?? 0));
+  });
+
+  test.each([
+    { name: "a PEA: what was sold counts too", type: "pea", tax: 888.21 },
+    { name: "a securities account: its sales are taxed already", type: "cto", tax: 48.9 },
+  ] as const)("after sales, the tax of $name", ({ type, tax }) => {
+    const of = account(type, { liquidites: 15_001, apportsNets: 20_000 });
+    const stats = computeAccountStats([line(10_000, 10_163)], of, FISCAL_RATES_DEFAULT, NOW);
+    expect(stats.gainGlobal).toBe(5164);
+    expect(stats.impotLatentEUR).toBeCloseTo(tax, 2);
   });
 
   test("performance counts the cash, against what was paid in", () => {
@@ -132,22 +150,37 @@ describe("the opening date", () => {
   test("a day that was typed stays that day west of Greenwich", () => {
     const zone = process.env.TZ;
     process.env.TZ = "America/Martinique";
-    expect(toDateInputValue("2020-03-15T00:00:00.000Z")).toBe("2020-03-15");
-    expect(toDateInputValue("2020-03-15T02:30:00.000Z")).toBe("2020-03-14");
-    expect(toDateInputValue("unreadable")).toBe("");
+    expect(dayOf("2020-03-15T00:00:00.000Z")).toBe("2020-03-15");
+    expect(dayOf("2020-03-15T02:30:00.000Z")).toBe("2020-03-14");
+    expect(dayOf("unreadable")).toBe("");
     process.env.TZ = zone;
   });
 
+  const onDay = (day: string) => ({ date: `${day}T10:00:00.000Z` });
+  const deposit = cash("CASH_DEPOSIT", 1000, onDay("2019-04-02"));
+  const purchase = buy(10, 900, onDay("2019-04-03"));
+  const opening = { day: "2026-01-05" };
+  test.each<[string, Transaction[], boolean]>([
+    ["that begins with it", [purchase, deposit], true],
+    ["whose deposits come later", [buy(1, 90, onDay("2019-03-01")), deposit], false],
+    ["where more was sold than bought", [deposit, purchase, sell(12, 1300)], false],
+    ["where more was paid than came in", [deposit, purchase, buy(5, 500)], false],
+    ["beside what was typed", [deposit, purchase, buy(5, 50, { opening })], false],
+    ["without a deposit", [purchase], false],
+  ])("is proposed from a journal %s: %#", (_name, journal, isFound) => {
+    expect(openingDeposit(journal, "pea-default")).toBe(isFound ? deposit : undefined);
+  });
+
   test.each([
-    { deposit: "2020-01-01T23:59:39.000Z", openedAt: "2020-03-31T00:00:00.000Z", gapDays: 90 },
+    { deposit: "2020-01-01T23:59:39.000Z", openedAt: "2020-03-31", gapDays: 90 },
     {
       deposit: "2020-01-02T23:59:39.000Z",
-      openedAt: "2020-03-31T00:00:00.000Z",
+      openedAt: "2020-03-31",
       gapDays: undefined,
     },
-    { deposit: "2021-01-01", openedAt: "2020-03-31T00:00:00.000Z", gapDays: undefined },
-    { deposit: undefined, openedAt: "2020-03-31T00:00:00.000Z", gapDays: undefined },
-    { deposit: "2020-01-01", openedAt: "", gapDays: undefined },
+    { deposit: "2021-01-01", openedAt: "2020-03-31", gapDays: undefined },
+    { deposit: undefined, openedAt: "2020-03-31", gapDays: undefined },
+    { deposit: "2020-01-01", openedAt: undefined, gapDays: undefined },
   ])("first deposit $deposit, opened $openedAt: $gapDays", ({ deposit, openedAt, gapDays }) => {
     expect(findEarlierOpening(deposit, openedAt)?.gapDays).toBe(gapDays);
   });

@@ -1,4 +1,12 @@
-import { act, render, renderHook, screen, waitFor, within } from "@testing-library/react";
+import {
+  act,
+  fireEvent,
+  render,
+  renderHook,
+  screen,
+  waitFor,
+  within,
+} from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
@@ -146,16 +154,19 @@ describe("the accounts page", () => {
 });
 
 describe("the account page", () => {
-  test("without a name, an account gets the one that the dialog shows", async () => {
+  test("an account gets the opening day that the dialog asks for, and without a name the one that it shows", async () => {
     await switchLanguage("en");
     onTestFinished(() => switchLanguage("fr"));
     const user = open("/comptes");
     await user.click(button(/Open a new account|Open an account/));
     await user.click(await screen.findByRole("radio", { name: /^Life insurance/ }));
     const shown = screen.getByTestId("create-account-label").getAttribute("placeholder");
+    const openedOn = screen.getByLabelText("Opening date (optional)");
+    fireEvent.change(openedOn, { target: { value: "2015-03-02" } });
     await user.click(button("Open account"));
     await waitFor(() => expect(portfolioStore.getState().accounts).toHaveLength(1));
-    expect(portfolioStore.getState().accounts).toMatchObject([{ label: shown }]);
+    const opened = { label: shown, createdAt: "2015-03-02T00:00:00.000Z" };
+    expect(portfolioStore.getState().accounts).toMatchObject([opened]);
     expect(shown).toMatch(/^Life insurance/);
   });
 
@@ -261,6 +272,25 @@ describe("the account page", () => {
     expect(screen.queryByText("Fiscalité 5 ans active")).toBeNull();
     await act(() => vi.advanceTimersByTimeAsync(3000));
     expect(screen.getByText("Fiscalité 5 ans active")).toBeVisible();
+  });
+
+  test.each([
+    { type: "pea", told: /^Exonération IR .* depuis le 2 avril 2024/ },
+    { type: "av", told: /^Depuis le 2 avril 2027/ },
+  ] as const)("a new $type isn't one of today: its page asks when it was opened", async (plan) => {
+    vi.useFakeTimers({ now: new Date("2028-12-25T10:12:31.004Z"), toFake: ["Date"] });
+    onTestFinished(() => void vi.useRealTimers());
+    portfolioStore.setState({ accounts: [] });
+    const opened = await portfolioStore.getState().addAccount({ type: plan.type });
+    const user = open(`/comptes/${opened.ok && opened.id}`);
+    const field = await screen.findByLabelText("Quand ce compte a-t-il été ouvert ?");
+    expect(screen.queryByText(/avant cette date|PFU|\b20(28|33|36)\b/)).toBeNull();
+
+    fireEvent.change(field, { target: { value: "2029-04-02" } });
+    expect(screen.getByText("Cette date n'est pas encore passée.")).toBeVisible();
+    fireEvent.change(field, { target: { value: "2019-04-02" } });
+    await user.click(button("Enregistrer"));
+    expect(await screen.findByText(plan.told)).toBeVisible();
   });
 
   test("a PEA names the withdrawals that gave no room back", async () => {

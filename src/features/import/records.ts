@@ -46,7 +46,10 @@ export interface ImportMessage {
   isLeftOut?: boolean;
   /** It tells an operation, as a cancelled order doesn't: without it the file isn't whole. */
   isMissed?: boolean;
-  /** Of a missed operation: the user is asked about it wherever its figure is used. */
+  /**
+   * Of a missed operation: the user is asked about it wherever its figure is used. Of a row that tells none:
+   * he may have been asked before, and has said so since.
+   */
   about?: AboutRow;
 }
 
@@ -110,8 +113,21 @@ export type ImportedTransaction = JournalEntry & ReadingNotes & { source: "broke
 /** Role of a column ("date", "amount" …) to the column's name in the file. */
 export type ColumnMapping = Record<string, string>;
 
+/** What the user says that the words of a file mean, by the words in their plain form. */
+export type WordMeanings = Readonly<Record<string, string>>;
+
+/** One that nobody but the user understands. It stands for all of its rows. */
+export interface UnknownWord {
+  /** As the file writes it, and in its plain form. */
+  text: string;
+  key: string;
+  rowCount: number;
+}
+
 export interface ImportMeta {
   columnMapping?: ColumnMapping;
+  /** Of operations: the user says what they mean. */
+  unknownWords?: readonly UnknownWord[];
   format?: "standard" | "detailed";
   scissionsAReaffecter?: ScissionRecord[];
   csvKind?: string;
@@ -137,6 +153,7 @@ export interface ParseResult {
 
 export interface ParseOptions {
   columnMapping?: ColumnMapping | undefined;
+  meanings?: WordMeanings | undefined;
 }
 
 export interface BrokerImporter {

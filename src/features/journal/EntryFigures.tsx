@@ -4,6 +4,7 @@ import { formatQuantity } from "../../core/format/numbers";
 import { lacksCost } from "../../core/journal/families";
 import { lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import type { Transaction } from "../../core/journal/records";
+import { isMetalTicker } from "../../core/reference/metals";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Badge } from "../../ui/Badge";
 import {
@@ -12,6 +13,7 @@ import {
   txAmount,
   txOrderType,
   txSignedQuantity,
+  txTicker,
 } from "./entryCells";
 import { TRANSACTION_TYPE_DISPLAY } from "./transactionTypes";
 
@@ -59,7 +61,12 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
 export function EntryQuantity({ entry }: Pick<EntryProps, "entry">) {
   const quantity = txSignedQuantity(entry);
   if (quantity === undefined) return "—";
-  return <span className={quantity < 0 ? "text-loss" : undefined}>{formatQuantity(quantity)}</span>;
+  return (
+    <span className={quantity < 0 ? "text-loss" : undefined}>
+      {formatQuantity(quantity)}
+      {isMetalTicker(txTicker(entry)) && " g"}
+    </span>
+  );
 }
 
 function Caveat({ text }: { text: string }) {

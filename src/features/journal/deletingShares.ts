@@ -11,6 +11,7 @@ import { type Oversell, oversellAfterDeleting } from "../../core/portfolio/enter
 import type { Facts, Typed } from "../../core/portfolio/facts";
 import { currentEntries, currentFacts } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { sizeOfPiece } from "../../core/reference/metalPresets";
 import { openConfirm } from "../../core/requests/dialogs";
 import { changeTogether, type DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
@@ -19,11 +20,12 @@ type Format = (amountEur: number) => string;
 
 /** What a later sale would be short of, in the words of all that warn of it. */
 export function laterSaleText({ sale, held }: Oversell): string {
+  const pieceSize = sizeOfPiece(sale.metalPreset);
   return i18n.t("txDialogs.addTransaction.oversell.laterMessage", {
     name: sale.instrumentName || sale.ticker,
     day: formatDate(sale.date.slice(0, 10)),
-    sold: formatQuantity(sale.quantity),
-    missing: formatQuantity(sale.quantity - held),
+    sold: formatQuantity(sale.quantity / pieceSize),
+    missing: formatQuantity((sale.quantity - held) / pieceSize),
   });
 }
 

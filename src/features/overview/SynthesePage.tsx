@@ -22,6 +22,12 @@ import { ImportButtons } from "./ImportButtons";
 
 const Welcome = lazy(() => import("./Welcome").then((module) => ({ default: module.Welcome })));
 
+const OpenQuestions = lazy(() =>
+  import("../journal/questions/OpenQuestions").then((module) => ({
+    default: module.OpenQuestions,
+  })),
+);
+
 const OverviewDetails = lazyPage(() =>
   import("./OverviewDetails").then((module) => ({ default: module.OverviewDetails })),
 );
@@ -69,7 +75,10 @@ function Overview() {
         rightSlot={!isEmpty && <ImportButtons />}
       />
       {isEmpty ? (
-        <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
+        <>
+          <OpenQuestions accounts={accounts} />
+          <Welcome accounts={accounts} financialAssetsEur={figures.cash} onTour={startTour} />
+        </>
       ) : (
         <>
           <VersementsPendingBanners />

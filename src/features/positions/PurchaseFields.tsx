@@ -5,10 +5,10 @@ import { listMetalPresets } from "../../core/reference/metalPresets";
 import { getMetal } from "../../core/reference/metals";
 import { AmountInput } from "../../ui/AmountInput";
 import { Field, TextInput } from "../../ui/Field";
+import { PresetOptions } from "../../ui/PresetOptions";
 import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
 import { Select } from "../../ui/Select";
 import { type AddPositionForm, type MetalUnitForm, withMetalUnit } from "./addPositionForm";
-import { PresetOptions } from "./PresetOptions";
 
 const TEXTS = "addPosition";
 

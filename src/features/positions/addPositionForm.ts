@@ -9,10 +9,9 @@ import { tickerCurrencyFromSuffix } from "../../core/reference/exchanges";
 import { TX_EXCHANGES } from "../../core/reference/exchangeTable";
 import {
   getMetalPreset,
-  METAL_PRESETS,
-  type MetalPreset,
+  isOwnLabel,
   metalPresetGrams,
-  metalPresetLabel,
+  piecesLabel,
 } from "../../core/reference/metalPresets";
 import { isMetalTicker, METAL_SECTOR_ID } from "../../core/reference/metals";
 import { type PeaEligibility, peaEligibility } from "../../core/reference/peaEligibility";
@@ -187,22 +186,13 @@ export function withMetalUnit(form: AddPositionForm, metalUnit: MetalUnitForm): 
   const costPerPiece = parseAmount(metalUnit.costPerPiece) ?? 0;
   const grams = metalPresetGrams(preset.id, count);
   const costPerGram = Math.round((costPerPiece / preset.fineGrams) * 1e4) / 1e4;
-  const label = count > 0 ? `${amountToText(count)} × ${presetName(preset)}` : "";
+  const label = count > 0 ? piecesLabel(preset.id, count) : "";
   return withChanges(form, {
     metalUnit,
     quantite: grams > 0 ? amountToText(grams) : "",
     prixRevient: costPerGram > 0 ? amountToText(costPerGram) : "",
-    libelle: isTypedLabel(form.libelle) ? form.libelle : label,
+    libelle: isOwnLabel(form.libelle) ? form.libelle : label,
   });
-}
-
-const presetName = (preset: MetalPreset) =>
-  metalPresetLabel(preset, i18n.t("addPosition.metalUnit.bar"));
-
-/** Not empty, nor the label that this form gives to a number of coins or bars. */
-function isTypedLabel(label: string): boolean {
-  const pieceName = /^[\d.,]+\s*×\s*(.*)$/.exec(label.trim())?.[1];
-  return label.trim() !== "" && !METAL_PRESETS.some((preset) => presetName(preset) === pieceName);
 }
 
 /** The line to add, or the text of the first thing that is missing. */

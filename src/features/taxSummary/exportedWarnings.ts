@@ -48,6 +48,7 @@ const DOUBTS: Record<Question["kind"], string> = {
   split: "split absent du journal",
   splitSize: "split sans ratio",
   order: "vente et achat du même jour dans un ordre inconnu",
+  coinOrFund: "crypto-actif ou fonds du même nom",
   gone: "titres partis sans rien en échange",
   takeover: "titres partis contre de l'argent",
   moneyBeside: "échange de titres avec de l'argent en plus",

@@ -383,6 +383,22 @@ describe("a household's return of 2025", () => {
   });
 });
 
+it.each([
+  ["nobody says which it is", {}, 0, ["coinOrFund"], []],
+  ["it is the coin", { BTC: "BTC-USD" }, 0, [], ["BTC"]],
+  ["it is a fund of that name", { BTC: "BTC" }, 50, [], []],
+])("of a bare BTC: %s", (_name, marketSymbols, gainEur, asked, left) => {
+  const bitcoin = { ticker: "BTC" };
+  const entries = [
+    buy(1, 100, { ...on("2025-02-01"), ...bitcoin }),
+    sell(1, 150, { ...on("2025-03-01"), ...bitcoin }),
+  ];
+  const summary = taxSummary(entries, accounts, { year: 2025, marketSymbols });
+  expect(summary.totalRealizedGainEur).toBe(gainEur);
+  expect(summary.questions.map(({ kind }) => kind)).toEqual(asked);
+  expect(summary.cryptoLeftOut).toEqual(left);
+});
+
 it("leaves crypto-assets to their own form, wherever they are held, and names them", () => {
   const held = [account("cto", "cto"), account("wallet", "crypto"), account("av", "av")];
   const trades = (accountId: string, security: Partial<TradeEntry>, year = 2024) => [
@@ -476,6 +492,7 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
     account("per", "per"),
     account("old", "pea", { createdAt: "2019-05-01" }),
     account("young", "pea-pme", { createdAt: "2020-05-01" }),
+    account("undated", "pea", { createdAt: "2026-02-03T09:12:31.004Z" }),
     account("cto", "cto"),
   ];
   const withdrawals = [
@@ -486,12 +503,13 @@ it("asks for the insurer's form after a withdrawal that is taxed", () => {
       date: "2024-03-01",
       opening: { day: "2024-03-01" },
     }),
-    ...["av", "old", "young", "cto"].map((accountId) =>
+    ...["av", "old", "young", "undated", "cto"].map((accountId) =>
       cash("CASH_WITHDRAWAL", -10, { accountId, date: "2024-06-01" }),
     ),
   ];
   const { taxedWithdrawals } = taxSummary(withdrawals, envelopes, { year: 2024 });
-  expect(taxedWithdrawals.map(({ id }) => id)).toEqual(["av", "young"]);
+  const named = ["av", "young", "undated (s'il a moins de 5 ans)"];
+  expect(taxedWithdrawals.map(({ label }) => label)).toEqual(named);
 
   const said = [
     { date: "2024-06-01", montant: -500 },

@@ -1,5 +1,5 @@
 import type { Account, Titulaire } from "../../core/accounts/records";
-import { accountOwnerId } from "../../core/accounts/rules";
+import { accountOwnerId, isPeaTypeAccount, openingDayOf } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
@@ -32,10 +32,12 @@ import {
   symbolOf,
   tickersOf,
 } from "../../core/reference/securities";
-import { isTaxWrappedAccountType, latentTaxFamily } from "../../core/tax/fiscalRates";
+import { isTaxWrappedAccountType } from "../../core/tax/fiscalRates";
 import { peaEligibilityStatus } from "../../core/tax/holdingPeriods";
 import { isSettledNextYear } from "../../core/tax/settlement";
 import { journalTickerNamer } from "../../core/valuation/shownTicker";
+import { i18n } from "../../i18n/i18n";
+import { coinsOrFunds, mayBeCoin } from "./coinsOrFunds";
 import { dividendLines, foreignCreditSince, type TaxDividendLine } from "./dividendLines";
 import { type PartlyKnown, partlyKnown, type TypedLine } from "./partlyKnown";
 
@@ -165,9 +167,11 @@ export function taxSummary(
   const exempt = exemptAccountIds(accounts);
   const ownIds = ownerAccountIds(accounts, options);
   const owned = filterByAccountIds(entries, ownIds);
-  const isCrypto = cryptoFinder(accounts, exempt, securities);
+  const isCrypto = cryptoFinder(accounts, exempt, securities, marketSymbols);
   // Entries of an account that is gone are declared all the same.
-  const declared = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
+  const taxed = owned.filter((entry) => !exempt.has(entry.accountId) && !isCrypto(entry));
+  const isOpen = (entry: Transaction) => isSecurityEntry(entry) && mayBeCoin(entry, marketSymbols);
+  const declared = taxed.filter((entry) => !isOpen(entry));
   const fromDate = `${year}-01-01T00:00:00.000Z`;
   const toDate = `${year}-12-31T23:59:59.999Z`;
   const lastDecember = `${year - 1}-12-01T00:00:00.000Z`;
@@ -206,7 +210,9 @@ export function taxSummary(
     dividends,
     problematicSplits: findSplitsWithoutRatio(declared, { year, accountId }),
     oversoldSales: sales.filter(({ oversoldQty = 0 }) => oversoldQty > 0),
-    salesWithoutCost: sales.filter(({ isCostUnknown }) => isCostUnknown),
+    salesWithoutCost: sales.filter(
+      ({ isCostUnknown, oversoldQty }) => isCostUnknown && !oversoldQty,
+    ),
     entriesWithoutRate: sortTransactions([
       ...tradesOfSold.filter(lacksExchangeRate),
       ...dividends.map(({ entry }) => entry).filter(lacksExchangeRate),
@@ -217,6 +223,7 @@ export function taxSummary(
         ({ kind }) => kind !== "splitSize",
       ),
       ...(method === "cmp" ? untoldOrders(declared, year).map(questionOfOrder) : []),
+      ...coinsOrFunds(taxed.filter(isOfYear), marketSymbols),
     ].filter((question) => isInScope(question.accountId)),
     entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
     settledNextYear: sales.filter(isSettledLater),
@@ -283,6 +290,7 @@ function cryptoFinder(
   accounts: readonly Account[],
   exempt: ReadonlySet<string>,
   securities: NonNullable<TaxSummaryOptions["securities"]>,
+  marketSymbols: MarketSymbols,
 ) {
   const wallets = new Set(accounts.filter(({ type }) => type === "crypto").map(({ id }) => id));
   const lines = securities.filter(({ type }) => type === "CRYPTO").flatMap(tickersOf);
@@ -290,7 +298,9 @@ function cryptoFinder(
   return (entry: Transaction): boolean => {
     if (!isSecurityEntry(entry)) return false;
     if (exempt.has(entry.accountId)) return wallets.has(entry.accountId);
-    return tickers.has(entry.ticker) || isCryptoAsset(securityOf(entry));
+    const security = securityOf(entry);
+    const ticker = symbolOf(security, marketSymbols) ?? entry.ticker;
+    return tickers.has(entry.ticker) || isCryptoAsset({ ...security, ticker });
   };
 }
 
@@ -334,14 +344,18 @@ function withdrawalsFromFunds(
  * began with is the balance of many years, not a withdrawal of this one.
  */
 function taxedWithdrawals(withdrawals: readonly OfAccount[], accounts: readonly Account[]) {
-  return accounts.filter(({ id, type, createdAt }) => {
-    if (!isTaxWrappedAccountType(type)) return false;
-    const isPlan = latentTaxFamily(type) === "pea";
-    return withdrawals.some(({ accountId, date }) => {
-      if (accountId !== id) return false;
+  return accounts.flatMap((account) => {
+    const { id, type, label } = account;
+    const ofAccount = withdrawals.filter(({ accountId }) => accountId === id);
+    if (!isTaxWrappedAccountType(type) || ofAccount.length === 0) return [];
+    if (!isPeaTypeAccount(account)) return [account];
+    const openedOn = openingDayOf(account);
+    if (!openedOn) return [{ ...account, label: i18n.t("ifuExport.ifYoung", { label }) }];
+    const isYoung = ofAccount.some(({ date }) => {
       const day = new Date(`${date.slice(0, 10)}T00:00`);
-      return !isPlan || peaEligibilityStatus(createdAt, day).status !== "eligible";
+      return peaEligibilityStatus(openedOn, day).status !== "eligible";
     });
+    return isYoung ? [account] : [];
   });
 }
 

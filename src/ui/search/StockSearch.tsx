@@ -31,8 +31,8 @@ interface StockSearchProps {
 
 function findHeld(rows: readonly SearchResult[], query: string): SearchResult[] {
   const typed = foldText(query);
-  return rows.filter(({ ticker, nom, isin = "" }) =>
-    [ticker, nom, isin].some((text) => foldText(text).includes(typed)),
+  return rows.filter(({ ticker, nom, isin = "", industry }) =>
+    [ticker, nom, isin, industry ?? ""].some((text) => foldText(text).includes(typed)),
   );
 }
 
@@ -180,7 +180,7 @@ export function StockSearch({
           <div id={listId} role="listbox" aria-label={hint}>
             {rows.map((row, index) => (
               <ResultRow
-                key={row.ticker}
+                key={`${row.ticker} ${row.industry}`}
                 id={rowId(index)}
                 row={row}
                 highlighted={index === highlighted}

@@ -59,6 +59,8 @@ interface NewAccount {
   currency?: string | undefined;
   ownerId?: string | undefined;
   broker?: string | undefined;
+  /** "YYYY-MM-DD"; empty as long as nobody tells it. */
+  openedOn?: string;
 }
 
 export interface ContributionLists {
@@ -141,7 +143,15 @@ export function createAccountActions(context: AccountActionContext): AccountActi
   return {
     ...createTitulaireActions(context),
 
-    addAccount: async ({ type, label, currency, ownerId = DEFAULT_TITULAIRE_ID, broker }) => {
+    addAccount: async (opened) => {
+      const {
+        type,
+        label,
+        currency,
+        ownerId = DEFAULT_TITULAIRE_ID,
+        broker,
+        openedOn = "",
+      } = opened;
       const account: Account = {
         id: newId("account"),
         type,
@@ -149,7 +159,7 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         currency: isUniquePerHolder(type) ? "EUR" : currency || "EUR",
         liquidites: 0,
         apportsNets: 0,
-        createdAt: new Date().toISOString(),
+        createdAt: openingInstant(openedOn) ?? new Date().toISOString(),
         ownerId,
       };
       const added = withField(account, "broker", broker?.trim() || undefined);

@@ -14,6 +14,7 @@ import { isOfMoneyAlone, lacksCost } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
 import { linesBesideJournal } from "../holdings/linesBesideJournal";
+import { untoldHoldings } from "../holdings/untoldHoldings";
 import { costOfLines } from "../lines/lineCosts";
 import { withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
@@ -28,14 +29,15 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
   if (journal.length === 0) return accounts;
   const entriesByAccount = groupBy(journal, ({ accountId }) => accountId);
   const linesBeside = linesBesideJournal(holdings);
+  const withUntold = new Set(untoldHoldings(holdings).map(({ accountId }) => accountId));
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
     if (!ofAccount) return account;
     // What the user typed later holds them.
     const { apportsNetsAsOf: typedOn = "" } = account.typedBeforeArchive ?? account;
-    const hasUnknownCosts = ofAccount.some(
-      (entry) => lacksCost(entry) && dayOfEntry(entry) > typedOn,
-    );
+    const hasUnknownCosts =
+      withUntold.has(account.id) ||
+      ofAccount.some((entry) => lacksCost(entry) && dayOfEntry(entry) > typedOn);
     if (account.archivedAt) return hasUnknownCosts ? { ...account, hasUnknownCosts } : account;
     const lastPayment = ofAccount.findLast(
       ({ type }) => type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL",

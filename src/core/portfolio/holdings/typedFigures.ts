@@ -9,6 +9,7 @@ import type {
 } from "../../journal/reading/typedAccount";
 import type { FxRates } from "../../market/records";
 import { eurRateOf } from "../../reference/currencies";
+import { exactGrams } from "../../reference/metalPresets";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
 import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
 import { firstDayOf, isOneSum, typedOnOf } from "../lines/playSaid";
@@ -45,7 +46,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
   const fxRate = rate ?? eurRateOf(line.devise, fxRates) ?? 1;
   const last = known.get(line);
   if (last?.fxRate === fxRate) return last;
-  const { ticker, isin, nom, devise, quantite, dateAchat, isListed } = line;
+  const { ticker, isin, nom, devise, quantite, metalUnit, dateAchat, isListed } = line;
   const day = dayOfLine(line);
   const typedOn = typedOnOf(line);
   const { openingCost } = line;
@@ -59,7 +60,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     day,
     since: firstDayOf(line),
     typedOn,
-    quantity: quantite,
+    quantity: exactGrams(quantite, metalUnit),
     costEur: costOfLines([withoutMoneyMoved(line)], fxRates),
     isCostUnknown: line.isCostUnknown,
     // Figures that were typed since tell the whole cost anew.

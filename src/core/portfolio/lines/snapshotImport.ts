@@ -137,13 +137,14 @@ export function linesNotListed(
   }, held);
 }
 
-/** Each stored line takes in at most one line of the snapshot: what it shows then, and what is new. */
+/** Each stored line takes in at most one line of the snapshot: what it shows then, from which row, and what is new. */
 export function matchSnapshot(
   stored: readonly Position[],
   snapshot: readonly SnapshotLine[],
   today = dayKey(new Date()),
 ) {
   const updates = new Map<Position, Position>();
+  const rows = new Map<Position, Position>();
   const news: SnapshotLine[] = [];
   const meant = new Set(snapshot.map(({ sameAs }) => sameAs));
   for (const incoming of snapshot) {
@@ -155,10 +156,12 @@ export function matchSnapshot(
         left.filter((candidate) => !meant.has(positionKey(candidate))),
         line,
       );
-    if (match) updates.set(match, updated(match, incoming, today));
-    else news.push(incoming);
+    if (match) {
+      updates.set(match, updated(match, incoming, today));
+      rows.set(match, incoming.given);
+    } else news.push(incoming);
   }
-  return { updates, news };
+  return { updates, rows, news };
 }
 
 /** The portfolio's lines with those of the snapshot, the new ones at the end. */

@@ -3,9 +3,14 @@ import { useTranslation } from "react-i18next";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  openingDayOf,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { isTaxedByAge } from "../../../core/tax/holdingPeriods";
 import { useFiscalRates } from "../../../core/tax/useFiscalRates";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { useJournalOf } from "../../../core/valuation/useAccountContents";
@@ -140,7 +145,10 @@ function ArchivedNotice({ archivedAt }: { archivedAt: string }) {
 function TaxSection({ account, stats }: { account: Account; stats: AccountStats }) {
   const { t } = useTranslation();
   const allAccounts = useDerivedAccounts();
-  const [isCollapsed, setIsCollapsed] = useState(true);
+  // What it asks is seen at once.
+  const [isCollapsed, setIsCollapsed] = useState(
+    () => !isTaxedByAge(account.type) || openingDayOf(account) !== undefined,
+  );
   const kind = accountKindOf(account.type);
   if (kind !== "pea" && kind !== "insurance") return null;
   return (

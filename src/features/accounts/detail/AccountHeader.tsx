@@ -2,11 +2,11 @@ import { Landmark, Pencil, Shield, Sunset, Wallet } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account, AccountType } from "../../../core/accounts/records";
-import { accountDisplayLabel } from "../../../core/accounts/rules";
+import { accountDisplayLabel, openingDayOf } from "../../../core/accounts/rules";
 import { IconButton } from "../../../ui/IconButton";
 import { PortfolioHeader } from "../../positions/PortfolioHeader";
 import { RenameAccountDialog } from "../dialogs/RenameAccountDialog";
-import { formatOpeningDate, toDateInputValue } from "../openingDay";
+import { formatOpeningDate } from "../openingDay";
 
 const SUBTITLES: Record<AccountType, string> = {
   pea: "accountDetail.subtitle.pea",
@@ -32,15 +32,15 @@ export function AccountHeader({ account, tickers, actions }: AccountHeaderProps)
   const { t } = useTranslation();
   const [isRenaming, setIsRenaming] = useState(false);
   const isArchived = Boolean(account.archivedAt);
-  const openedOn = toDateInputValue(account.createdAt)
-    ? t("accountDetail.openedOn", { date: formatOpeningDate(account.createdAt) })
-    : "";
+  const openingDay = openingDayOf(account);
+  const openedOn =
+    openingDay && t("accountDetail.openedOn", { date: formatOpeningDate(openingDay) });
   return (
     <>
       <PortfolioHeader
         title={accountDisplayLabel(account) + (isArchived ? t("accountDetail.archivedSuffix") : "")}
         Icone={ICONS[account.type as keyof typeof ICONS] ?? Wallet}
-        subtitle={t(SUBTITLES[account.type] ?? SUBTITLES.cto) + openedOn}
+        subtitle={t(SUBTITLES[account.type] ?? SUBTITLES.cto) + (openedOn ?? "")}
         tickers={tickers}
         rightSlot={actions}
         titleAffix={

@@ -6,6 +6,7 @@ import {
   accountDisplayLabel,
   hasKnownCash,
   hasKnownContributions,
+  openingDayOf,
 } from "../../../core/accounts/rules";
 import { formatDate } from "../../../core/format/dates";
 import { MISSING } from "../../../core/format/locale";
@@ -13,7 +14,7 @@ import { formatPercent, roundCents, withSign } from "../../../core/format/number
 import { isForeignCash } from "../../../core/journal/families";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
-import { useRateTexts } from "../../../core/tax/useFiscalRates";
+import { useFiscalRates, useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency, usePortfolioSummary } from "../../../core/valuation/hooks";
 import { useJournalCount, useJournalOf } from "../../../core/valuation/useAccountContents";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -51,7 +52,7 @@ export function AccountKeyFigures({ account, openLines, stats }: KeyFiguresProps
           trend={trendOf(stats.plusValueLatenteEUR)}
         />
         {accountKindOf(account.type) === "pea" ? (
-          <PeaSavingCard account={account} openLines={openLines} />
+          <PeaSavingCard account={account} stats={stats} />
         ) : (
           <DiversityCard openLines={openLines} />
         )}
@@ -189,13 +190,25 @@ function PerformanceCard({ account, openLines, stats }: KeyFiguresProps) {
   );
 }
 
-function PeaSavingCard({ account, openLines }: Omit<KeyFiguresProps, "stats">) {
+function PeaSavingCard({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const { economieFiscalePEA } = usePortfolioSummary(openLines);
-  const { status, dateEligibilite } = peaEligibilityStatus(account.createdAt, useNoonToday());
+  const { irPfu } = useFiscalRates();
   const { flatTax } = useRateTexts();
-  const savingEur = status === "eligible" ? economieFiscalePEA : 0;
+  const now = useNoonToday();
+  const openedOn = openingDayOf(account);
+  if (!openedOn) {
+    return (
+      <KpiCard
+        className="max-md:col-span-2"
+        label={t("accountDetail.stats.peaTaxSavingLabel")}
+        value={MISSING}
+        hint={t("accountDetail.stats.peaTaxSavingUnknown")}
+      />
+    );
+  }
+  const { status, dateEligibilite } = peaEligibilityStatus(openedOn, now);
+  const savingEur = status === "eligible" ? stats.gainImposableEUR * irPfu : 0;
   return (
     <KpiCard
       className="max-md:col-span-2"

@@ -2,25 +2,23 @@ import { X } from "lucide-react";
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isPeaTypeAccount, openingDayOf } from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
-import { firstDepositDate } from "../../../core/journal/engine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
-import { useJournalOf } from "../../../core/valuation/useAccountContents";
 import { Button } from "../../../ui/Button";
 import { IconButton } from "../../../ui/IconButton";
 import { Notice } from "../../../ui/Notice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { findEarlierOpening, formatOpeningDate } from "../openingDay";
+import { findEarlierOpening, formatOpeningDate, useOpeningDeposit } from "../openingDay";
 
 /** Proposes the first deposit as the opening date, from which the tax periods count. */
 export function FirstDepositBanner({ account }: { account: Account }) {
   const { t } = useTranslation();
-  const journal = useJournalOf(account.id);
   const [answer, setAnswer] = useState<"updated" | "dismissed" | null>(null);
-  const earlier = findEarlierOpening(firstDepositDate(journal, account.id), account.createdAt);
+  const openedOn = openingDayOf(account);
+  const earlier = findEarlierOpening(useOpeningDeposit(account.id)?.date, openedOn);
   const isPea = isPeaTypeAccount(account);
   const { submit: adoptFirstDeposit, busy } = useSubmitOnce(async () => {
     if (!earlier) return;
@@ -65,7 +63,7 @@ export function FirstDepositBanner({ account }: { account: Account }) {
               i18nKey="firstDepositBanner.staleBody"
               values={{
                 first: firstDay,
-                current: formatOpeningDate(account.createdAt),
+                current: formatOpeningDate(openedOn),
                 gap: earlier.gapDays,
               }}
               tags={{

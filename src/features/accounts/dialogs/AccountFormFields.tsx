@@ -3,6 +3,7 @@ import type { AccountType } from "../../../core/accounts/records";
 import { currentMonth, monthLabel } from "../../../core/format/calendar";
 import { getFormatLocale } from "../../../core/format/locale";
 import { CURRENCY_SYMBOLS } from "../../../core/reference/currencies";
+import { isTaxedByAge } from "../../../core/tax/holdingPeriods";
 import { isCashCategory } from "../../../core/wealth/categories";
 import type { WealthCategory } from "../../../core/wealth/records";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -10,6 +11,7 @@ import { Field, TextInput } from "../../../ui/Field";
 import { bold, RichText } from "../../../ui/RichText";
 import { Select } from "../../../ui/Select";
 import { CurrencyOptions } from "../../networth/WealthCurrencySelect";
+import { OpeningDayField } from "../OpeningDayField";
 import { type AccountForm, defaultLabelKey, eurOnlyReason, hasBroker } from "./accountForm";
 
 interface FormProps {
@@ -78,6 +80,15 @@ function InvestmentFields({ type, form, update }: FormProps & { type: AccountTyp
         </p>
       ) : (
         <CurrencyField form={form} update={update} hint={t("dialogs.createAccount.currencyHint")} />
+      )}
+      {isTaxedByAge(type) && (
+        <OpeningDayField
+          testId="create-account-opening-day"
+          label={t("dialogs.createAccount.openingDateField")}
+          hint={t("dialogs.renameAccount.openingDateHint")}
+          day={form.openedOn}
+          onChange={(openedOn) => update({ openedOn })}
+        />
       )}
     </>
   );

@@ -6,6 +6,7 @@ import { useStore } from "zustand";
 import { ALL_TITULAIRES, DEFAULT_TITULAIRE_ID } from "../../../core/accounts/records";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
+import { isTaxedByAge } from "../../../core/tax/holdingPeriods";
 import { isCashCategory } from "../../../core/wealth/categories";
 import { wealthStore } from "../../../core/wealth/wealthStore";
 import { DialogFrame } from "../../../ui/DialogFrame";
@@ -13,6 +14,7 @@ import { Notice } from "../../../ui/Notice";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { OwnerSelect } from "../../household/OwnerSelect";
 import { CreditDialog } from "../../networth/CreditDialog";
+import { isOpeningDayUsable } from "../OpeningDayField";
 import { AccountChoices } from "./AccountChoices";
 import { AccountFormFields } from "./AccountFormFields";
 import {
@@ -67,6 +69,7 @@ function OpenDialog({
   const form = isTaken ? { ...typedForm, type: undefined } : typedForm;
   const { type, kind } = form;
   const balance = readBalance(form);
+  const openedOn = type && isTaxedByAge(type) ? form.openedOn : "";
   const label = form.label.trim() || t(defaultLabelKey(form));
   // The records outside the portfolio leave the default holder unnamed.
   const itemOwner = ownerId === DEFAULT_TITULAIRE_ID ? undefined : ownerId;
@@ -84,6 +87,7 @@ function OpenDialog({
       broker: hasBroker(type) ? form.broker : undefined,
       currency: eurOnlyReason(type) ? "EUR" : form.currency,
       ownerId,
+      openedOn,
     });
     if (!result.ok) {
       setRefusal(result.error);
@@ -135,7 +139,7 @@ function OpenDialog({
             </>
           )
         }
-        submitDisabled={!(type || kind) || balance === null}
+        submitDisabled={!(type || kind) || balance === null || !isOpeningDayUsable(openedOn)}
         busy={busy}
         // The loan's dialog takes its place until both close.
         className={isCreditOpen ? "invisible" : undefined}

@@ -6,7 +6,7 @@ import {
   type AccountType,
   DEFAULT_TITULAIRE_ID,
 } from "../../../core/accounts/records";
-import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId } from "../../../core/accounts/rules";
+import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId, openingDayOf } from "../../../core/accounts/rules";
 import { changedFields } from "../../../core/format/changedFields";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { AccountChanges, AccountRefusal } from "../../../core/portfolio/accounts/editAccount";
@@ -19,7 +19,7 @@ import { Notice } from "../../../ui/Notice";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
 import { OwnerSelect } from "../../household/OwnerSelect";
-import { toDateInputValue } from "../openingDay";
+import { isOpeningDayUsable, OpeningDayField } from "../OpeningDayField";
 
 const TYPES: AccountType[] = ["pea", "pea-pme", "cto", "av", "per", "pee", "metaux", "crypto"];
 
@@ -42,7 +42,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
     ownerId: accountOwnerId(account, titulaires),
     broker: account.broker ?? "",
     taxRatePct: account.tauxImpositionMoyenPct,
-    openedAt: toDateInputValue(account.createdAt),
+    openedAt: openingDayOf(account) ?? "",
   }));
   const [label, setLabel] = useState(shown.label);
   const [type, setType] = useState(shown.type);
@@ -91,7 +91,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
           : "dialogs.renameAccount.description",
       )}
       submitLabel={t("dialogs.common.save")}
-      submitDisabled={!isRateUsable}
+      submitDisabled={!isRateUsable || !isOpeningDayUsable(openedOn)}
       onSubmit={submit}
       busy={busy}
     >
@@ -143,17 +143,13 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
             })}
           </Notice>
         )}
-        <Field
+        <OpeningDayField
+          testId="account-created"
           label={t("dialogs.renameAccount.openingDateField")}
           hint={t("dialogs.renameAccount.openingDateHint")}
-        >
-          <TextInput
-            data-testid="account-created"
-            type="date"
-            value={openedOn}
-            onChange={({ target }) => setOpenedOn(target.value)}
-          />
-        </Field>
+          day={openedOn}
+          onChange={setOpenedOn}
+        />
         <Field
           label={t("dialogs.renameAccount.taxRateField")}
           hint={t("dialogs.renameAccount.taxRateHint")}

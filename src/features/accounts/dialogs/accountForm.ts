@@ -15,6 +15,8 @@ export interface AccountForm {
   broker: string;
   currency: string;
   balanceText: string;
+  /** "YYYY-MM-DD", for what is taxed by its age. */
+  openedOn: string;
 }
 
 export const EMPTY_ACCOUNT_FORM: AccountForm = {
@@ -24,6 +26,7 @@ export const EMPTY_ACCOUNT_FORM: AccountForm = {
   broker: "",
   currency: "EUR",
   balanceText: "",
+  openedOn: "",
 };
 
 /** Null when the text isn't an amount. Only a checking account can be overdrawn. */

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { openingDayOf } from "../../../core/accounts/rules";
 import { roundCents } from "../../../core/format/numbers";
 import {
   AV_HOLDING_YEARS,
@@ -21,6 +22,7 @@ import { useNoonToday } from "../../../ui/useToday";
 import { formatTaxRate } from "../AccountCard";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
+import { OpeningDayQuestion } from "./OpeningDayQuestion";
 import { HoldingClock, TaxCard, TaxRow } from "./TaxCard";
 
 export interface AssuranceVieCardProps {
@@ -33,11 +35,37 @@ const years = AV_HOLDING_YEARS;
 
 export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) {
   const { t } = useTranslation();
+  const openedOn = openingDayOf(account);
+  return (
+    <TaxCard title={t("avPerCard.av.title")} note={t("avPerCard.indicativeEstimates")}>
+      {openedOn ? (
+        <WithdrawalTax account={account} valeurEUR={valeurEUR} openedOn={openedOn} />
+      ) : (
+        <HoldingClock
+          status="en-cours"
+          title={t("avPerCard.av.allowanceCountdown", {
+            years,
+            remaining: t("avPerCard.av.openDateUnknown"),
+          })}
+          body={<OpeningDayQuestion account={account} />}
+        />
+      )}
+      <p className="text-xs text-muted">{t("avPerCard.disclaimer")}</p>
+    </TaxCard>
+  );
+}
+
+interface WithdrawalTaxProps extends AssuranceVieCardProps {
+  openedOn: string;
+}
+
+function WithdrawalTax({ account, valeurEUR, openedOn }: WithdrawalTaxProps) {
+  const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const rates = useFiscalRates();
   const { levies } = useRateTexts();
   const [foyer, setFoyer] = useState<Foyer>("seul");
-  const holding = avEligibilityStatus(account.createdAt, useNoonToday());
+  const holding = avEligibilityStatus(openedOn, useNoonToday());
   const isEligible = holding.status === "eligible";
   const primesVerseesEUR = account.apportsNets;
   const contract = { valeurEUR, primesVerseesEUR, foyer };
@@ -49,14 +77,13 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
   else if (roundCents(tax.gainLatent) === 0) {
     noEstimate = t("avPerCard.av.noGain", { amount: format(primesVerseesEUR) });
   }
-  // Without a readable opening date there is no day to wait for.
-  const canWait = !areContributionsMissing && !isEligible && Number.isFinite(holding.joursRestants);
+  const canWait = !areContributionsMissing && !isEligible;
   const savingEur = canWait ? compareAvWithdrawalTax(contract, rates).economie : 0;
   const rate = formatTaxRate(tax.tauxIrApplique * 100);
 
   return (
-    <TaxCard title={t("avPerCard.av.title")} note={t("avPerCard.indicativeEstimates")}>
-      <EightYearClock holding={holding} createdAt={account.createdAt} />
+    <>
+      <EightYearClock holding={holding} openedOn={openedOn} />
       <div className="space-y-2">
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h4 className="font-medium">{t("avPerCard.av.taxIfFullWithdrawal")}</h4>
@@ -104,17 +131,16 @@ export function AssuranceVieCard({ account, valeurEUR }: AssuranceVieCardProps) 
           </Tip>
         )}
       </div>
-      <p className="text-xs text-muted">{t("avPerCard.disclaimer")}</p>
-    </TaxCard>
+    </>
   );
 }
 
 interface EightYearClockProps {
   holding: HoldingPeriodStatus;
-  createdAt: string;
+  openedOn: string;
 }
 
-function EightYearClock({ holding, createdAt }: EightYearClockProps) {
+function EightYearClock({ holding, openedOn }: EightYearClockProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const rateTexts = useRateTexts();
@@ -142,23 +168,16 @@ function EightYearClock({ holding, createdAt }: EightYearClockProps) {
       />
     );
   }
-  const isDateKnown = Number.isFinite(joursRestants);
-  const remaining = isDateKnown
-    ? t("avPerCard.av.stillRemaining", { duration: formatDuration(joursRestants) })
-    : t("avPerCard.av.openDateUnknown");
+  const remaining = t("avPerCard.av.stillRemaining", { duration: formatDuration(joursRestants) });
   return (
     <HoldingClock
       status={status}
       title={t("avPerCard.av.allowanceCountdown", { years, remaining })}
-      body={
-        isDateKnown
-          ? t("avPerCard.av.beforeThreshold", {
-              date: formatLongOpeningDate(createdAt),
-              years,
-              ...rateTexts,
-            })
-          : undefined
-      }
+      body={t("avPerCard.av.beforeThreshold", {
+        date: formatLongOpeningDate(openedOn),
+        years,
+        ...rateTexts,
+      })}
     />
   );
 }

@@ -1,7 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  openingDayOf,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
 import { formatPercent, roundCents, sum } from "../../../core/format/numbers";
 import { cashEffectEur } from "../../../core/journal/engine";
 import { useJournal } from "../../../core/portfolio/journal";
@@ -12,6 +16,7 @@ import { useDisplayCurrency, usePositionsWithQuotes } from "../../../core/valuat
 import { useNoonToday } from "../../../ui/useToday";
 import { formatDuration } from "../duration";
 import { formatLongOpeningDate } from "../openingDay";
+import { OpeningDayQuestion } from "./OpeningDayQuestion";
 import { peaCeilingOf } from "./peaCeiling";
 import { HoldingClock, TaxCard } from "./TaxCard";
 
@@ -23,13 +28,25 @@ interface PeaFiscalCardProps {
 
 export function PeaFiscalCard({ account, allAccounts }: PeaFiscalCardProps) {
   const { t } = useTranslation();
+  const openedOn = openingDayOf(account);
   return (
     <TaxCard
       title={t("peaFiscal.title", { type: account.type === "pea-pme" ? "PEA-PME" : "PEA" })}
       note={t("peaFiscal.estimatesNote")}
     >
       <CeilingGauge account={account} allAccounts={allAccounts} />
-      <FiveYearClock createdAt={account.createdAt} />
+      {openedOn ? (
+        <FiveYearClock openedOn={openedOn} />
+      ) : (
+        <HoldingClock
+          status="en-cours"
+          title={t("peaFiscal.pendingTitle", {
+            years: PEA_HOLDING_YEARS,
+            detail: t("peaFiscal.pendingUnknown"),
+          })}
+          body={<OpeningDayQuestion account={account} />}
+        />
+      )}
     </TaxCard>
   );
 }
@@ -102,13 +119,10 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
   );
 }
 
-function FiveYearClock({ createdAt }: { createdAt: string }) {
+function FiveYearClock({ openedOn }: { openedOn: string }) {
   const { t } = useTranslation();
   const rateTexts = useRateTexts();
-  const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(
-    createdAt,
-    useNoonToday(),
-  );
+  const { status, dateEligibilite, joursRestants } = peaEligibilityStatus(openedOn, useNoonToday());
   const years = PEA_HOLDING_YEARS;
   const date = formatLongOpeningDate(dateEligibilite);
   if (status === "eligible") {
@@ -129,15 +143,12 @@ function FiveYearClock({ createdAt }: { createdAt: string }) {
       />
     );
   }
-  const isDateKnown = Number.isFinite(joursRestants);
-  const detail = isDateKnown
-    ? t("peaFiscal.pendingRemaining", { duration: formatDuration(joursRestants) })
-    : t("peaFiscal.pendingUnknown");
+  const detail = t("peaFiscal.pendingRemaining", { duration: formatDuration(joursRestants) });
   return (
     <HoldingClock
       status={status}
       title={t("peaFiscal.pendingTitle", { years, detail })}
-      body={isDateKnown ? t("peaFiscal.pendingBody", { date, ...rateTexts }) : undefined}
+      body={t("peaFiscal.pendingBody", { date, ...rateTexts })}
     />
   );
 }

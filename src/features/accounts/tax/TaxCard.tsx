@@ -30,7 +30,7 @@ const STATUS_MARKS = {
 interface HoldingClockProps {
   status: HoldingPeriodStatus["status"];
   title: string;
-  body?: string | undefined;
+  body: ReactNode;
 }
 
 /** How far the envelope is from its tax anniversary. */
@@ -41,7 +41,7 @@ export function HoldingClock({ status, title, body }: HoldingClockProps) {
       <Icon aria-hidden size={18} className={`mt-px shrink-0 ${color}`} />
       <div>
         <p className={`font-medium ${status === "en-cours" ? "text-text" : color}`}>{title}</p>
-        {body && <p className="mt-0.5 text-sm text-muted">{body}</p>}
+        <div className="mt-0.5 text-sm text-muted">{body}</div>
       </div>
     </div>
   );

@@ -9,6 +9,7 @@ import { DialogFrame } from "../../../ui/DialogFrame";
 import { DisabledReason } from "../../../ui/DisabledReason";
 import { Notice } from "../../../ui/Notice";
 import { Spinner } from "../../../ui/Spinner";
+import { untoldSharesText } from "../../journal/questions/untoldSharesText";
 import { DemoLockedDialog } from "../DemoLockedDialog";
 import { ColumnMappingEditor } from "./ColumnMappingEditor";
 import { FileStep } from "./FileStep";
@@ -19,6 +20,7 @@ import { SpinoffDesignationPanel } from "./SpinoffDesignationPanel";
 import { SymbolProposals } from "./SymbolProposals";
 import { needsSplitRatio } from "./splitRatios";
 import { DistributionCard, TargetAccountCard } from "./TargetCards";
+import { UnknownWordsNotice } from "./UnknownWordsNotice";
 import { UntoldSplitsNotice } from "./UntoldSplitsNotice";
 import {
   type BrokerImport,
@@ -96,11 +98,17 @@ function Preview({ run }: { run: BrokerImport }) {
         onChoisir={designate}
         onAnnuler={(id) => designate(id, null)}
       />
+      <UnknownWordsNotice
+        words={preview.meta?.unknownWords ?? []}
+        meanings={opened.meanings}
+        onExplain={run.explainWord}
+      />
       {importer.isForAnyBroker && overview.columns.length > 0 && (
         <ColumnMappingEditor
           opened={opened}
           isForeign={isForeign}
-          count={importableCount(preview)}
+          // Rows with unknown words have all that they need.
+          count={importableCount(preview) + (preview.meta?.unknownWords?.length ?? 0)}
           onChange={run.changeMapping}
         />
       )}
@@ -123,6 +131,7 @@ function Destination({ run }: { run: BrokerImport }) {
         <>
           <UntoldSplitsNotice splits={run.splits} />
           <ForecastNotices run={run} />
+          {run.untold.length > 0 && <Notice tone="warning">{untoldSharesText(run.untold)}</Notice>}
         </>
       ) : (
         <Notice withoutIcon>{t(`${TEXTS}.enrichment.securities`)}</Notice>
@@ -217,6 +226,11 @@ function Done({ run: { preview, finished } }: { run: BrokerImport }) {
       <p className="text-lg font-semibold">{t(`${TEXTS}.done.title`)}</p>
       <p>{summaryOf(finished)}</p>
       <p className="font-medium">{filled.map(accountDisplayLabel).join(" · ")}</p>
+      {finished.untold.length > 0 && (
+        <Notice tone="warning" className="text-left">
+          {untoldSharesText(finished.untold)}
+        </Notice>
+      )}
       {warnings > 0 && (
         <p className="text-sm text-muted">{t(`${TEXTS}.done.warnings`, { count: warnings })}</p>
       )}

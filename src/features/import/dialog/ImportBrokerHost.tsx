@@ -3,6 +3,7 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { lazy } from "../../../ui/lazy";
 import { showToast } from "../../../ui/Toast";
+import { untoldSharesText } from "../../journal/questions/untoldSharesText";
 import { brokerImportStore, closeBrokerImport } from "../../requests/openers";
 import { summaryOf } from "./finished";
 
@@ -26,10 +27,12 @@ export function ImportBrokerHost() {
       onImported={(finished) => {
         if (!thenShowJournal) return;
         closeBrokerImport();
-        const { kind, preservedCount, accountIds } = finished;
+        const { kind, preservedCount, accountIds, untold } = finished;
+        const kept = preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount });
+        const missing = untold.length > 0 && untoldSharesText(untold);
         showToast({
           title: summaryOf(finished),
-          body: preservedCount > 0 && t(`${TEXTS}.preservedEdits`, { count: preservedCount }),
+          body: [kept, missing].filter(Boolean).join(" "),
         });
         if (kind !== "transactions") return;
         const isOfOne = accountId && accountIds.length === 1; // not always the one he came from

@@ -13,6 +13,10 @@ import {
   withImportedRows,
 } from "../../../core/portfolio/entering/importingRows";
 import type { Typed } from "../../../core/portfolio/facts";
+import {
+  type UntoldHolding,
+  untoldHoldings,
+} from "../../../core/portfolio/holdings/untoldHoldings";
 import type { SnapshotLine } from "../../../core/portfolio/lines/snapshotImport";
 import type { Position } from "../../../core/portfolio/records";
 import { forecastList, type ListChoices, type ListForecast } from "../lists/forecastList";
@@ -101,6 +105,8 @@ export interface ImportForecast
   journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
+  /** Shares that were there before all that the account then knows. */
+  untold: readonly UntoldHolding[];
   list: ListForecast;
 }
 
@@ -122,7 +128,8 @@ export function forecastImport(
     : lowestCashAfterImport(entries, outcome, accountId, choices, portfolio);
   const { transactions, deleted } = outcome;
   const facts = { ...portfolio, transactions, deleted };
-  const { journal: after } = holdingsIf(facts, accountId);
+  const holdings = holdingsIf(facts, accountId);
+  const { journal: after } = holdings;
   const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
@@ -136,6 +143,7 @@ export function forecastImport(
     arrivals: entries.some((entry) => isTrade(entry) && entry.isReceived)
       ? pricelessArrivals(after)
       : [],
+    untold: entries.length > 0 ? untoldHoldings(holdings) : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     list,
   };

@@ -1,5 +1,5 @@
 import type { FileOverview, ImportTasks } from "../reader/importTasks";
-import type { ColumnMapping, ImportMessage, ParseResult } from "../records";
+import type { ImportMessage, ParseOptions, ParseResult } from "../records";
 import { typesAndDates } from "../toolbox/collector";
 import { withRatesOfDay } from "./ratesOfDay";
 
@@ -14,11 +14,11 @@ export interface FilePart {
 export async function readParts(
   reader: Pick<ImportTasks, "parse">,
   { sources }: FileOverview,
-  columnMapping: ColumnMapping | undefined,
+  options: ParseOptions,
 ): Promise<FilePart[]> {
   const parts: FilePart[] = [];
   for (const sourceId of sources.length > 1 ? sources.map(({ id }) => id) : [undefined]) {
-    const result = await withRatesOfDay(await reader.parse({ columnMapping, sourceId }));
+    const result = await withRatesOfDay(await reader.parse({ ...options, sourceId }));
     parts.push({ sourceId, result });
   }
   return parts;

@@ -1,3 +1,4 @@
+import type { UntoldHolding } from "../../../core/portfolio/holdings/untoldHoldings";
 import { i18n } from "../../../i18n/i18n";
 import type { ParseResult } from "../records";
 import type { Committed } from "./commitImport";
@@ -6,6 +7,8 @@ import type { Committed } from "./commitImport";
 export interface Finished extends Committed {
   kind: ParseResult["kind"];
   accountIds: string[];
+  /** Shares that the accounts lack still: they were there before what was imported. */
+  untold: readonly UntoldHolding[];
 }
 
 export function summaryOf({ kind, count, accountIds }: Finished): string {

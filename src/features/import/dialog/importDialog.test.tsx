@@ -314,3 +314,54 @@ describe("a table without securities", () => {
     expect(screen.getByLabelText("Montant")).toHaveFocus();
   });
 });
+
+test("a word that nobody knows is asked about once, and remembered for the next file", async () => {
+  const header = "Date;Sens;ISIN;Nom;Quantité;Cours;Montant";
+  const share = "FR0000120271;TotalEnergies";
+  const lines = [
+    header,
+    `05/01/2026;A;${share};10;50,00;500,00`,
+    `06/01/2026;A;${share};10;54,00;540,00`,
+    `08/02/2026;V;${share};5;60,00;300,00`,
+    `09/02/2026;Avis;${share};5;60,00;300,00`,
+  ];
+  const importAll = async () => {
+    await userEvent.selectOptions(await target(), "cto");
+    const button = () => screen.getByRole("button", { name: /^(Importer \d|Relire)/ });
+    await waitFor(() => expect(button()).toBeEnabled());
+    await userEvent.click(button());
+    await screen.findByText(/^Import réussi/);
+  };
+  open(lines);
+  await importAll();
+  expect(transactionStore.getState().unread.size).toBe(4);
+  cleanup();
+
+  open(lines);
+  await userEvent.selectOptions(await screen.findByLabelText("« A » (2 lignes)"), "Achat");
+  await userEvent.selectOptions(await screen.findByLabelText("« V » (1 ligne)"), "Vente");
+  const notice = await screen.findByLabelText("« Avis » (1 ligne)");
+  await userEvent.selectOptions(notice, "Aucune opération");
+  await importAll();
+  expect(derivePositionsFromJournal(currentHoldings().journal)).toMatchObject([
+    { quantity: 15, prixRevientEur: 52 },
+  ]);
+  expect(transactionStore.getState().unread.size).toBe(0);
+
+  cleanup();
+  open([header, `09/02/2026;A;${share};1;50,00;50,00`]);
+  await userEvent.selectOptions(await target(), "cto");
+  await whenReady();
+  expect(screen.getByLabelText("« A » (1 ligne)")).toHaveValue("BUY");
+});
+
+test("a file that begins in the middle says which shares it lacks, before and after the import", async () => {
+  const sale = "03/02/2025;Vente;TotalEnergies;FR0000120271;4;60,00;240,00";
+  open(["Date;Opération;Valeur;Code ISIN;Quantité;Cours;Montant", sale]);
+  await userEvent.selectOptions(await target(), "cto");
+  const missing = /^Aucun achat connu pour TotalEnergies \(avant le 3 févr. 2025\)/;
+  expect(await screen.findByText(missing)).toBeVisible();
+  await userEvent.click(await importButton());
+  await screen.findByText(/^Import réussi/);
+  expect(screen.getByText(missing)).toBeVisible();
+});

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../core/storage/storedValues";
-import type { ColumnMapping } from "../records";
+import type { ColumnMapping, WordMeanings } from "../records";
 import { normalizeHeader } from "../toolbox/cells";
 
 const STORAGE_KEY = "kvn.brokerImport.mappingMemory";
@@ -33,10 +33,21 @@ export function recallColumnMapping(columns: readonly string[]): ColumnMapping |
   return recalled.length > 0 ? Object.fromEntries(recalled) : undefined;
 }
 
-export function rememberColumnMapping(columns: readonly string[], mapping: ColumnMapping): void {
-  const signature = headerSignature(columns);
-  if (!signature || Object.keys(mapping).length === 0) return;
-  const memory = loadMappingMemory().set(signature, mapping);
+export const rememberColumnMapping = (columns: readonly string[], mapping: ColumnMapping) =>
+  remember(headerSignature(columns), mapping);
+
+/** Beside the columns of a file: no header is called so. */
+const wordsOf = (columns: readonly string[]) => `\n${headerSignature(columns)}`;
+
+export const recallMeanings = (columns: readonly string[]): WordMeanings | undefined =>
+  loadMappingMemory().get(wordsOf(columns));
+
+export const rememberMeanings = (columns: readonly string[], meanings: WordMeanings) =>
+  remember(wordsOf(columns), meanings);
+
+function remember(signature: string, known: Readonly<Record<string, string>>): void {
+  if (!signature || Object.keys(known).length === 0) return;
+  const memory = loadMappingMemory().set(signature, known);
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(memory)));
   } catch {

@@ -3,10 +3,10 @@ import { messageOf } from "../../../core/format/messageOf";
 import { i18n } from "../../../i18n/i18n";
 import { genericImporter } from "../generic/genericImporter";
 import type { FileOverview, ImportTasks } from "../reader/importTasks";
-import type { BrokerImporter, ColumnMapping } from "../records";
+import type { BrokerImporter, ColumnMapping, WordMeanings } from "../records";
 import { findImporter } from "../registry";
 import { type FilePart, readParts } from "./fileParts";
-import { recallColumnMapping } from "./mappingMemory";
+import { recallColumnMapping, recallMeanings } from "./mappingMemory";
 
 const TEXTS = "txDialogs.importBroker.error";
 
@@ -21,6 +21,8 @@ export interface OpenedFile {
   /** Of a table whose columns the user may name. */
   mapping: ColumnMapping;
   isMappingRecalled: boolean;
+  /** What the user has said of its words. */
+  meanings: WordMeanings | undefined;
   /** The user has named columns himself. */
   isMappedByHand?: boolean;
 }
@@ -50,7 +52,9 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
   const { isForAnyBroker } = importer;
   const isGuessed = overview.importerId !== undefined;
   const recalled = isForAnyBroker ? recallColumnMapping(overview.columns) : undefined;
-  const parts = await readParts(reader, overview, recalled ?? (isGuessed ? undefined : {}));
+  const meanings = isForAnyBroker ? recallMeanings(overview.columns) : undefined;
+  const columnMapping = recalled ?? (isGuessed ? undefined : {});
+  const parts = await readParts(reader, overview, { columnMapping, meanings });
   return {
     name: chosen.name,
     // Some phones don't tell it.
@@ -60,5 +64,6 @@ export async function openFile(reader: ImportTasks, chosen: File): Promise<Opene
     parts,
     mapping: recalled ?? (isForAnyBroker ? parts[0]?.result.meta?.columnMapping : undefined) ?? {},
     isMappingRecalled: recalled !== undefined,
+    meanings,
   };
 }

@@ -10,7 +10,8 @@ export function unreadOfFile(
 ): UnreadOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
   const rows = new Map<string, UnreadRow & { row: number }>();
-  for (const { row, reason, about } of [...warnings, ...errors]) {
+  const settled = new Set<string>();
+  for (const { row, reason, about, isMissed } of [...warnings, ...errors]) {
     if (!about || kind === "positions_snapshot") continue;
     const { key, ...security } = about;
     // Two equal rows are two operations, and so two questions.
@@ -19,6 +20,7 @@ export function unreadOfFile(
       id = idOf(`${key}#dup${rank}`);
     }
     rows.set(id, { type: "UNREAD", id, accountId, reason, ...security, row });
+    if (!isMissed) settled.add(id);
   }
   const ranks = new Map<string, number>();
   const keyRead = (entry: ImportedTransaction) => {
@@ -28,8 +30,9 @@ export function unreadOfFile(
     ranks.set(rowContent, rank);
     return rank === 1 ? rowContent : `${rowContent}#dup${rank}`;
   };
+  const open = [...rows.values()].filter(({ id }) => !settled.has(id));
   return {
-    rows: Array.from(rows.values(), ({ row: _, ...unread }) => unread),
-    read: new Set(transactions.map((entry) => idOf(keyRead(entry)))),
+    rows: open.map(({ row: _, ...unread }) => unread),
+    read: new Set([...settled, ...transactions.map((entry) => idOf(keyRead(entry)))]),
   };
 }

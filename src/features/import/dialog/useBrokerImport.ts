@@ -4,6 +4,7 @@ import { findAccount } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { withoutUntoldSplits } from "../../../core/portfolio/holdings/untoldHoldings";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { i18n } from "../../../i18n/i18n";
 import { useLatestRun } from "../../../ui/useLatestRun";
@@ -22,7 +23,12 @@ import {
 } from "./distribution";
 import { joinParts, readParts } from "./fileParts";
 import type { Finished } from "./finished";
-import { isMappingSufficient, rememberColumnMapping, withRole } from "./mappingMemory";
+import {
+  isMappingSufficient,
+  rememberColumnMapping,
+  rememberMeanings,
+  withRole,
+} from "./mappingMemory";
 import { type OpenedFile, openFile, readingFailure } from "./openFile";
 import { agreedSymbols } from "./proposedSymbols";
 import { type MarketAnswer, searchMarket } from "./searchMarket";
@@ -106,20 +112,31 @@ export function useBrokerImport({
   });
 
   /** The preview follows once the file was parsed anew. */
-  async function changeMapping(role: string, column: string): Promise<void> {
-    if (!opened) return;
+  async function readAgain(file: OpenedFile): Promise<void> {
     const isLatest = startRun();
-    const mapping = withRole(opened.mapping, role, column);
-    const remapped = { ...opened, mapping, isMappingRecalled: false, isMappedByHand: true };
-    setOpened(remapped);
+    setOpened(file);
     setMarket(null);
     setError(null);
+    const { mapping: columnMapping, meanings } = file;
     try {
-      const parts = await readParts(reader.current(), opened.overview, mapping);
-      if (isLatest()) await show({ ...remapped, parts }, isLatest);
+      const options = { columnMapping, meanings };
+      const parts = await readParts(reader.current(), file.overview, options);
+      if (isLatest()) await show({ ...file, parts }, isLatest);
     } catch (failure) {
       if (isLatest()) setError(readingFailure(failure));
     }
+  }
+
+  async function changeMapping(role: string, column: string): Promise<void> {
+    if (!opened) return;
+    const mapping = withRole(opened.mapping, role, column);
+    await readAgain({ ...opened, mapping, isMappingRecalled: false, isMappedByHand: true });
+  }
+
+  async function explainWord(word: string, meaning: string): Promise<void> {
+    if (!opened) return;
+    const { [word]: _, ...others } = opened.meanings ?? {};
+    await readAgain({ ...opened, meanings: meaning ? { ...others, [word]: meaning } : others });
   }
 
   function designate(transactionId: string, choice: SpinoffChoice | null): void {
@@ -155,6 +172,7 @@ export function useBrokerImport({
     opened?.importer.isForAnyBroker === true &&
     preview !== null &&
     importableCount(preview) === 0 &&
+    !preview.meta?.unknownWords?.length &&
     !(opened.isMappedByHand && isMappingSufficient(opened.mapping));
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 1;
@@ -207,6 +225,10 @@ export function useBrokerImport({
   );
   const forecasts = useForecasts(imports, choices, symbols.symbols);
   const splits = useSplitsToAdd(forecasts, symbols.symbols);
+  const untold = withoutUntoldSplits(
+    forecasts.flatMap((forecast) => forecast.untold),
+    splits.missing,
+  );
 
   const newCount = forecasts.reduce((sum, forecast) => sum + forecast.newCount, 0);
   const importCount = imports?.length ? newCount : preview ? importableCount(preview) : 0;
@@ -236,11 +258,12 @@ export function useBrokerImport({
     }
     if (opened.importer.isForAnyBroker) {
       rememberColumnMapping(opened.overview.columns, opened.mapping);
+      rememberMeanings(opened.overview.columns, opened.meanings ?? {});
     }
     void quoteImported(committed);
     if (!isLatest()) return; // a received file has taken the dialog's place
     const accountIds = imports.map(({ accountId }) => accountId);
-    const outcome = { ...committed, kind: preview.kind, accountIds };
+    const outcome = { ...committed, kind: preview.kind, accountIds, untold };
     setFinished(outcome);
     setStep("done");
     onImported?.(outcome);
@@ -267,6 +290,7 @@ export function useBrokerImport({
     isOtherEnvelope,
     setTargetId,
     forecasts,
+    untold,
     splits,
     importCount,
     canImport,
@@ -278,6 +302,7 @@ export function useBrokerImport({
       ),
     parseSelectedFile,
     changeMapping,
+    explainWord,
     chooseSymbol,
     designate,
     importFile,

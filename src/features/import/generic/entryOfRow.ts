@@ -1,6 +1,7 @@
+import { canHoldForeignTax } from "../../../core/tax/foreignTaxCredit";
 import { i18n } from "../../../i18n/i18n";
 import type { AboutRow } from "../records";
-import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
+import { passedOver, type RowOutcome, refused, withoutOperation } from "../toolbox/collector";
 import { contentKey } from "../toolbox/ids";
 import { taxWithheldOn } from "../toolbox/numbers";
 import { namedSecurity } from "../toolbox/securities";
@@ -32,6 +33,13 @@ function asked(row: ToldRow, outcome: RowOutcome): RowOutcome {
 }
 
 export const unclear = (row: ToldRow, reason: string) => asked(row, passedOver(reason));
+
+/** The user says that it is no operation: what he was asked about it before is no question any more. */
+export function settled(row: ToldRow): RowOutcome {
+  const about = aboutRow(row);
+  const warning = i18n.t(`${TEXTS}.saidNothing`, { type: row.typeText });
+  return { ...withoutOperation(warning), ...(about && { about }) };
+}
 
 function tradeOutcome(type: "BUY" | "SELL", row: ToldRow, date: string): RowOutcome {
   const { ticker, currency, quantity, price: priceLocal, amount, paidIn } = row;
@@ -70,17 +78,21 @@ function dividendOutcome(row: ToldRow, date: string, areInEuros: () => boolean):
     isForeign && (paidIn ? paidIn === "EUR" : areInEuros()),
   );
   const isInEuros = isForeign && fxRate === 1 && !amountsIn;
+  const security = namedSecurity({ ...row, ticker });
+  // Some banks tell what is left of it, others what it was: of a foreign share that isn't the same.
+  const isPerhapsNet = tax === undefined && !row.isBeforeTax && canHoldForeignTax(security);
   return {
     key: keyOf(row, "DIVIDEND"),
     entry: {
       type: "DIVIDEND",
       date,
-      ...namedSecurity({ ...row, ticker }),
+      ...security,
       deviseInstrument: isInEuros ? "EUR" : currency,
       fxRate,
       amountLocal: amount / fxRate,
       amountEur: amount,
       ...(tax !== undefined && { withholdingTaxEur: taxWithheldOn(amount, tax) }),
+      ...(isPerhapsNet && { untoldTax: "amount" }),
       ...notedCurrency(amountsIn, givenRate),
     },
   };

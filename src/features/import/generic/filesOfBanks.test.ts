@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { questionsOf } from "../../../core/journal/questions";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { currentHoldings } from "../../../testing/holdings";
 import { figuresOf, importFileText, startWithAccount } from "../../../testing/importedFiles";
+import { taxSummary } from "../../taxSummary/taxSummary";
 
 vi.mock("../../../core/market/rateOfDay", () => ({ fetchRateOfDay: async () => 0.5 }));
 
@@ -185,6 +187,45 @@ const HISTORIES: History[] = [
     boxes: { "3VG": 20 },
     asked: ["2026-02-09"],
   },
+  ...[
+    { name: "signed amounts", bought: "-500,00" },
+    { name: "amounts without a sign", bought: "500,00" },
+  ].map(({ name, bought: amount }) => ({
+    name: `a column of average costs makes no list of a history with ${name}`,
+    lines: [
+      "Date;ISIN;Libellé;Quantité;Cours;PRU;Montant",
+      `05/01/2026;${SHARE};EXEMPLE SA;10;50,00;50,00;${amount}`,
+      `08/02/2026;${SHARE};EXEMPLE SA;-5;60,00;50,00;300,00`,
+    ],
+    shares: { [SHARE]: [5, 250] as [number, number] },
+    cashEur: -200,
+    boxes: { "3VG": 50 },
+  })),
+  {
+    name: "purchases on two days beside their average cost, with nothing that says what they are",
+    lines: [
+      "Date;ISIN;Libellé;Quantité;Cours;PRU;Montant",
+      `05/01/2026;${SHARE};EXEMPLE SA;10;50,00;50,00;500,00`,
+      `08/02/2026;${SHARE};EXEMPLE SA;5;62,00;54,00;310,00`,
+    ],
+    shares: {},
+    cashEur: 0,
+    asked: ["2026-01-05", "2026-02-08"],
+  },
+  ...["Terminé", "Réalisé", "Validé", "Traité", "Complete", "Closed", "Exécution totale"].map(
+    (status) => ({
+      name: `one cancelled order beside others: ${status}`,
+      lines: [
+        `${BANK};Statut`,
+        `${bought};${status}`,
+        `06/01/2026;Vente comptant;EXEMPLE SA;${SHARE};4;25,00;100,00;Annulé`,
+        `07/01/2026;Vente comptant;EXEMPLE SA;${SHARE};5;26,00;130,00;${status}`,
+      ],
+      shares: { [SHARE]: [5, 100] as [number, number] },
+      cashEur: -70,
+      boxes: { "3VG": 30 },
+    }),
+  ),
   {
     name: "money that came on several days is no list, though none ever left",
     lines: [
@@ -254,6 +295,20 @@ test.each(HISTORIES)("$name", async ({ lines, shares, cashEur, boxes = {}, asked
     expect(figuresOf(ACCOUNT, 2026)).toEqual({ shares, cashEur, boxes, doubts: [] });
     expect(questions().map(([day]) => day)).toEqual(asked);
   }
+});
+
+test.each([
+  ["Total Amount", "", "US0000000001", 1],
+  ["Total Amount", "", SHARE, 0],
+  ["Gross Amount", "", "US0000000001", 0],
+  ["Total Amount", "1.50", "US0000000001", 0],
+])("a dividend may be net: %s, tax %s, of %s", async (amount, tax, isin, asked) => {
+  await importLines(
+    `Date,Type,ISIN,Quantity,Price,${amount},Currency,Tax`,
+    `2026-03-06,Dividend,${isin},,,10.00,EUR,${tax}`,
+  );
+  const { journal, accounts } = currentHoldings();
+  expect(taxSummary(journal, accounts, { year: 2026 }).dividendsAfterTax).toHaveLength(asked);
 });
 
 describe("a list of what is held", () => {

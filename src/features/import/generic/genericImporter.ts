@@ -13,8 +13,8 @@ import {
 } from "../toolbox/collector";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { COLUMN_ROLES, type ColumnRole } from "./columnAliases";
-import { entryOfRow, keyOf, unclear } from "./entryOfRow";
-import { judgeRow, usualSigns } from "./judgeRow";
+import { entryOfRow, keyOf, settled, unclear } from "./entryOfRow";
+import { judgeRow, signsOf } from "./judgeRow";
 import {
   FIGURES,
   hasPositionsMinimum,
@@ -24,7 +24,7 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
-import { isExecuted, type Operation, operationNamedIn } from "./operationWords";
+import { isExecuted, NOTHING, type Operation, unknownWords } from "./operationWords";
 import { areCostsOfAll, isListOfPositions, positionOfRow } from "./positionsList";
 import { rateOfTrade } from "./ratesOfRows";
 import { type FileWriting, type Row, readToldRow, type ToldRow } from "./toldRow";
@@ -58,9 +58,8 @@ const matchSheet = ({ columns, rows }: ImportSheet) =>
 /** In which currency rows of such operations give their amounts, as far as the price tells it. */
 function currenciesPaid(rows: readonly ToldRow[], operations: readonly Operation[]) {
   return rows.flatMap((row) => {
-    const { typeText = "", currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
-    const operation = operationNamedIn(typeText);
-    if (!operation || !operations.includes(operation) || currency === "EUR") return [];
+    const { operation, currency, quantity, price: priceLocal, amount, fee, tax, paidIn } = row;
+    if (!operations.some((one) => one === operation) || currency === "EUR") return [];
     if (!quantity || !priceLocal || !amount) return [];
     const costs = [fee, tax];
     const units = Math.abs(quantity);
@@ -106,6 +105,7 @@ function writingOf({ byRole }: MatchedColumns, rows: readonly Row[]): FileWritin
     isMonthFirst: isMonthWrittenFirst(cellsOf(["date", "status_date"]), figures),
     currency: priced[0] === "EUR" ? undefined : priced[0],
     paidIn: currencyIn(byRole.get("amount") ?? byRole.get("debit")),
+    isBeforeTax: hasWord(byRole.get("amount") ?? "", ["brut", "gross", "brutto", "bruto"]),
   };
 }
 
@@ -149,7 +149,7 @@ function collectOperations(
     isTold ??= areAmountsInEuros(told, byRole.has("currency"));
     return isTold;
   };
-  const usual = usualSigns(told);
+  const signs = signsOf(told);
   const statusOf = ({ row }: TableRow) => cellText(row("status")) ?? "";
   const hasStatus = rows.some((row) => isExecuted(statusOf(row)) !== undefined);
 
@@ -166,7 +166,8 @@ function collectOperations(
     if (status && !isExecuted(status)) {
       return unclear(row, i18n.t(`${TEXTS}.unknownStatus`, { status }));
     }
-    const judged = judgeRow(row, usual);
+    if (row.operation === NOTHING) return settled(row);
+    const judged = judgeRow(row, signs);
     if ("unclear" in judged) return unclear(row, judged.unclear);
     const header = byRole.get("quantity") ?? "";
     if (isOfMoneyOrShares(header, cells)) {
@@ -188,7 +189,7 @@ function collectOperations(
 function readAnyTable(
   sheet: ImportSheet,
   collector: Collector,
-  { columnMapping }: ParseOptions = {},
+  { columnMapping, meanings }: ParseOptions = {},
 ): WholeFile {
   const matched = columnMapping
     ? resolveUserMapping(columnMapping, sheet.columns)
@@ -202,16 +203,21 @@ function readAnyTable(
   const rows = Array.from(filledRows(sheet), ([index, cells]): TableRow => {
     return { index, cells, row: (role) => cells.get(byRole.get(role) ?? "") };
   });
-  const writing = writingOf(
-    matched,
-    rows.map(({ row }) => row),
-  );
+  const writing = {
+    ...writingOf(
+      matched,
+      rows.map(({ row }) => row),
+    ),
+    meanings,
+  };
   const told = rows.map(({ row }) => readToldRow(row, writing));
   const isList = !hasTransactionsMinimum(matched) || isListOfPositions(matched, told);
   if (isList) collectPositions(matched, rows, writing, collector);
   else collectOperations(matched, rows, told, writing, collector);
   const notice = i18n.t(`${TEXTS}.${isList ? "snapshotGlobalWarning" : "globalWarning"}`);
-  return { notices: [notice], meta, kind: isList ? "positions_snapshot" : "transactions" };
+  if (isList) return { notices: [notice], meta, kind: "positions_snapshot" };
+  const words = unknownWords(told.flatMap(({ typeText }) => typeText ?? []));
+  return { notices: [notice], meta: { ...meta, unknownWords: words }, kind: "transactions" };
 }
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */

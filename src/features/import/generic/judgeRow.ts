@@ -1,11 +1,5 @@
 import { i18n } from "../../../i18n/i18n";
-import {
-  isGivenBack,
-  isReinvested,
-  isTax,
-  type Operation,
-  operationNamedIn,
-} from "./operationWords";
+import { isGivenBack, isReinvested, isTax, NOTHING, type Operation } from "./operationWords";
 import type { ToldRow } from "./toldRow";
 
 const TEXTS = "brokerImport.generic";
@@ -25,24 +19,27 @@ const isOfMoney = (operation: Operation) =>
   operation === "transfer" || operation === "CASH_DEPOSIT" || operation === "CASH_WITHDRAWAL";
 
 /** The signs that a file gives to an operation's money and shares: some write none at all. */
-type UsualSigns = ReadonlyMap<Operation, { money: number; shares: number }>;
-
-const operationOf = ({ typeText }: ToldRow) => (typeText ? operationNamedIn(typeText) : undefined);
-
-export function usualSigns(rows: readonly ToldRow[]): UsualSigns {
-  const sums = new Map<Operation, { money: number; shares: number }>();
-  for (const row of rows) {
-    const operation = operationOf(row);
-    if (!operation) continue;
-    const sum = sums.get(operation) ?? { money: 0, shares: 0 };
-    sum.money += Math.sign(row.amount ?? 0);
-    sum.shares += Math.sign(row.quantity ?? 0);
-    sums.set(operation, sum);
-  }
-  return sums;
+interface FileSigns {
+  usual: ReadonlyMap<Operation, { money: number; shares: number }>;
+  /** Shares that left are negative, and no money ever is. */
+  areOfSharesAlone: boolean;
 }
 
-function hasUsualSigns(operation: Operation, row: ToldRow, usual: UsualSigns): boolean {
+export function signsOf(rows: readonly ToldRow[]): FileSigns {
+  const usual = new Map<Operation, { money: number; shares: number }>();
+  for (const { operation, amount = 0, quantity = 0 } of rows) {
+    if (!operation || operation === NOTHING) continue;
+    const sum = usual.get(operation) ?? { money: 0, shares: 0 };
+    sum.money += Math.sign(amount);
+    sum.shares += Math.sign(quantity);
+    usual.set(operation, sum);
+  }
+  const areOfSharesAlone =
+    rows.some(({ quantity = 0 }) => quantity < 0) && !rows.some(({ amount = 0 }) => amount < 0);
+  return { usual, areOfSharesAlone };
+}
+
+function hasUsualSigns(operation: Operation, row: ToldRow, { usual }: FileSigns): boolean {
   const direction = DIRECTIONS[operation];
   if (!direction || !row.typeText) return true;
   const { money = 0, shares = 0 } = usual.get(operation) ?? {};
@@ -50,27 +47,32 @@ function hasUsualSigns(operation: Operation, row: ToldRow, usual: UsualSigns): b
   return (row.amount ?? 0) * expected >= 0 && (row.quantity ?? 0) * (shares || 1) >= 0;
 }
 
+/** No dividend is half of what its share has cost. */
+const isPriceOfShare = ({ price = 0, cost = 0 }: ToldRow) => cost > 0 && price >= cost / 2;
+
 /** Money that leaves for shares buys them, and shares that leave for money are sold. */
-function operationOfSigns({ ticker, quantity = 0, amount = 0 }: ToldRow): Operation | undefined {
+function operationOfSigns(row: ToldRow, { areOfSharesAlone }: FileSigns): Operation | undefined {
+  const { ticker, quantity = 0, amount = 0 } = row;
   if (!ticker) return amount === 0 ? undefined : "transfer";
   if (amount < 0 && quantity >= 0) return "BUY";
-  return amount > 0 && quantity < 0 ? "SELL" : undefined;
+  if (amount > 0 && quantity < 0) return "SELL";
+  return areOfSharesAlone && quantity > 0 && isPriceOfShare(row) ? "BUY" : undefined;
 }
 
 /** What a row is, if its word, its shares, its money and their signs agree; else why nobody knows. */
 export function judgeRow(
   row: ToldRow,
-  usual: UsualSigns,
+  signs: FileSigns,
 ): { operation: Operation } | { unclear: string } {
   const { typeText: type, ticker, quantity, amount } = row;
-  const operation = type ? operationOf(row) : operationOfSigns(row);
-  if (!operation) {
+  const operation = type ? row.operation : operationOfSigns(row, signs);
+  if (!operation || operation === NOTHING) {
     const reason = type ? "unknownType" : amount === undefined ? "unknownTypeNoAmount" : "untold";
     return { unclear: i18n.t(`${TEXTS}.${reason}`, { type: type ?? "" }) };
   }
   const hasShares = Boolean(ticker && quantity);
   const isAgreed =
-    hasUsualSigns(operation, row, usual) &&
+    hasUsualSigns(operation, row, signs) &&
     !(hasShares && isOfMoney(operation)) &&
     !(operation === "DIVIDEND" && type && (isTax(type) || (hasShares && isReinvested(type)))) &&
     !(hasShares && amount === 0 && isPaid(operation));

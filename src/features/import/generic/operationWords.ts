@@ -1,4 +1,7 @@
+import { groupBy } from "../../../core/format/groupBy";
+import { ownValue } from "../../../core/format/ownValue";
 import type { TransactionType } from "../../../core/journal/records";
+import type { UnknownWord, WordMeanings } from "../records";
 import { hasWord, normalizeHeader } from "../toolbox/cells";
 
 /** What a word says; "transfer" is of money, in the direction of its sign, unless the row has shares. */
@@ -82,10 +85,30 @@ const CHANGING = [
 ];
 
 /** The operation that a bank's words name, or nothing where they leave it open. */
-export function operationNamedIn(text: string): Operation | undefined {
+function operationNamedIn(text: string): Operation | undefined {
   // What follows is the sender's own text.
   if (/^vir\b/.test(normalizeHeader(text))) return "transfer";
   return hasWord(text, CHANGING) ? undefined : firstNamedIn(text);
+}
+
+/** For a word that tells of no movement. */
+export const NOTHING = "nothing";
+
+export function operationOf(
+  text: string,
+  meanings: WordMeanings = {},
+): Operation | typeof NOTHING | undefined {
+  const given = ownValue(meanings, normalizeHeader(text));
+  return (given as Operation | undefined) ?? operationNamedIn(text);
+}
+
+/** Those that nobody but the user understands, the most frequent first: each stands for all of its rows. */
+export function unknownWords(texts: readonly string[]): UnknownWord[] {
+  const unknown = texts.filter((text) => firstNamedIn(text) === undefined);
+  const words = Array.from(groupBy(unknown, normalizeHeader), ([key, [text = "", ...others]]) => {
+    return { text, key, rowCount: others.length + 1 };
+  });
+  return words.sort((a, b) => b.rowCount - a.rowCount);
 }
 
 /** Money that was paid out, or shares that it bought: beside shares the word leaves it open. */
@@ -146,15 +169,27 @@ const EXECUTED = [
   "executed",
   "filled",
   "settled",
+  "complete",
   "completed",
+  "closed",
+  "done",
+  "execution",
+  "realise",
+  "realisee",
+  "termine",
+  "terminee",
+  "traite",
+  "traitee",
+  "valide",
+  "validee",
   "ausgefuhrt",
   "uitgevoerd",
 ];
 
+const IN_PART = ["partiel", "partielle", "partiellement", "partial", "partially"];
+
 /** Whether an order was executed, as far as its status says so. */
 export function isExecuted(status: string): boolean | undefined {
   if (hasWord(status, NOT_EXECUTED)) return false;
-  return hasWord(status, EXECUTED) && !hasWord(status, ["partiellement", "partially"])
-    ? true
-    : undefined;
+  return hasWord(status, EXECUTED) && !hasWord(status, IN_PART) ? true : undefined;
 }

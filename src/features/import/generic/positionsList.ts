@@ -12,29 +12,41 @@ import { readDate, readNumber, type Writing } from "./writing";
 
 const TEXTS = "brokerImport.generic";
 
+/** Such a column tells of operations, whatever words it has: "Type" may be that of the security. */
+const OF_OPERATIONS = /^(sens|side|b\/s|operation|mouvement|transaction)/;
+
 /**
  * What is held, and no history: a date proves nothing, as each line may have that of its last quote. No
- * operation is named, and either the shares' cost is, or nothing ever moved.
+ * operation is named and nothing ever moved, even beside what the shares have cost.
  */
 export function isListOfPositions(
   { byRole }: Pick<MatchedColumns, "byRole">,
   rows: readonly ToldRow[],
 ): boolean {
-  if (!byRole.has("quantity") || rows.some((row) => firstNamedIn(row.typeText ?? ""))) {
-    return false;
-  }
-  return byRole.has("cost_basis") || (!byRole.has("type") && !hasMovements(rows));
+  const hasCosts = byRole.has("cost_basis");
+  const type = byRole.get("type");
+  const isOfOperations = type !== undefined && OF_OPERATIONS.test(normalizeHeader(type));
+  return (
+    byRole.has("quantity") &&
+    (type === undefined || (hasCosts && !isOfOperations)) &&
+    !rows.some(({ typeText = "" }) => firstNamedIn(typeText)) &&
+    !hasMovements(rows) &&
+    (hasCosts || !rows.some(isPaymentBeside))
+  );
 }
 
-/** Money that left, a payment beside the securities, or one security on several days. */
+/** Where costs stand beside the shares, it is a line of cash. */
+const isPaymentBeside = ({ ticker, date, amount = 0 }: ToldRow) =>
+  !ticker && (amount < 0 || (date !== undefined && amount > 0));
+
+/** Money or shares that left, or one security on several days. */
 function hasMovements(rows: readonly ToldRow[]): boolean {
   const days = new Map<string, string>();
   return rows.some(({ ticker, date, amount = 0, quantity = 0 }) => {
+    if (!ticker) return false;
     if (amount < 0 || quantity < 0) return true;
-    if (!date) return false;
-    if (!ticker) return amount > 0;
-    const isRepeated = (days.get(ticker) ?? date) !== date;
-    days.set(ticker, date);
+    const isRepeated = date !== undefined && (days.get(ticker) ?? date) !== date;
+    if (date) days.set(ticker, date);
     return isRepeated;
   });
 }

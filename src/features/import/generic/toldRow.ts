@@ -1,9 +1,10 @@
 import { isIsin } from "../../../core/reference/tickerKinds";
-import type { Cell } from "../records";
+import type { Cell, WordMeanings } from "../records";
 import { cellText } from "../toolbox/cells";
 import { isPence, readLocaleNumber } from "../toolbox/numbers";
 import { tickerOfSecurity } from "../toolbox/securities";
 import type { ColumnRole } from "./columnAliases";
+import { operationOf } from "./operationWords";
 import { currencyIn, readDate, readNumber, type Writing } from "./writing";
 
 export type Row = (role: ColumnRole) => Cell;
@@ -12,6 +13,8 @@ export type Row = (role: ColumnRole) => Cell;
 export interface ToldRow {
   date: string | undefined;
   typeText: string | undefined;
+  /** What that says, as far as the application or the user knows the word. */
+  operation: ReturnType<typeof operationOf>;
   isin: string | undefined;
   ticker: string | undefined;
   instrumentName: string | undefined;
@@ -19,6 +22,8 @@ export interface ToldRow {
   currency: string;
   quantity: number | undefined;
   price: number | undefined;
+  /** What the shares held after it have cost, each. */
+  cost: number | undefined;
   amount: number | undefined;
   /** As its cell alone tells it: the ids of stored rows are made of that, and the row is found by its id. */
   amountInId: number | undefined;
@@ -26,6 +31,7 @@ export interface ToldRow {
   paidIn: string | undefined;
   /** A column of its own says that the money came, or that it went. */
   isDirectionTold: boolean;
+  isBeforeTax: boolean;
   fee: number | undefined;
   tax: number | undefined;
   rate: number | undefined;
@@ -36,6 +42,9 @@ export interface FileWriting extends Writing {
   /** Of the securities' prices, where it is no euro and only the signs beside the figures name it. */
   currency?: string | undefined;
   paidIn?: string | undefined;
+  meanings?: WordMeanings | undefined;
+  /** Amounts are what a dividend was before any tax. */
+  isBeforeTax?: boolean;
 }
 
 /** One file may have shares in several currencies. */
@@ -70,18 +79,22 @@ export function readToldRow(row: Row, writing: FileWriting): ToldRow {
   const number = (role: ColumnRole) => readNumber(row(role), writing);
   const [out, into] = [number("debit"), number("credit")];
   const isDirectionTold = number("amount") === undefined && (out ?? into) !== undefined;
+  const typeText = cellText(row("type"));
   const moved = Math.abs(into ?? 0) - Math.abs(out ?? 0);
   const told: ToldRow = {
     date: readDate(row("date"), row("time"), writing),
-    typeText: cellText(row("type")),
+    typeText,
+    operation: typeText === undefined ? undefined : operationOf(typeText, writing.meanings),
     instrumentName: cellText(row("asset_name")),
     ...securityOf(row, writing),
     quantity: number("quantity"),
     price: number("price"),
+    cost: number("cost_basis"),
     amount: isDirectionTold ? moved : number("amount"),
     amountInId: isDirectionTold ? moved : readLocaleNumber(row("amount")),
     paidIn: currencyIn(row("amount")) ?? writing.paidIn,
     isDirectionTold,
+    isBeforeTax: writing.isBeforeTax === true,
     fee: number("fee"),
     tax: number("tax"),
     rate: number("fx_rate"),

@@ -1,9 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { dayKey } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
-import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
+import { formatQuantity } from "../../../core/format/numbers";
 import { positionKey } from "../../../core/portfolio/lines/lines";
-import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import type { Position } from "../../../core/portfolio/records";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { AmountInput } from "../../../ui/AmountInput";
@@ -72,16 +71,8 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
           }
         >
           <ul className="max-h-60 space-y-1 overflow-y-auto text-sm">
-            {replaced.map(({ stored, line }) => (
-              <li key={positionKey(stored)}>
-                {isOneSum(line)
-                  ? t(`${TEXTS}.newValue`, {
-                      name: stored.nom,
-                      held: formatCurrency(stored.coursManuel, stored.devise),
-                      value: formatCurrency(line.coursManuel, line.devise),
-                    })
-                  : replacedLineText(stored, formatQuantity(line.quantite))}
-              </li>
+            {replaced.map((one) => (
+              <li key={positionKey(one.stored)}>{replacedLineText(one)}</li>
             ))}
           </ul>
         </Notice>

@@ -8,6 +8,7 @@ import { account } from "../../../testing/accounts";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
 import { forecastList, type ListChoices } from "./forecastList";
+import { replacedLineText } from "./replacedLineText";
 
 const line = (ticker: string, nom: string, quantite: number, fields: Partial<Position> = {}) =>
   position({ ticker, nom, quantite, compte: "CTO", compteId: "cto", ...fields });
@@ -50,6 +51,15 @@ test.each<[string, held: Position, listed: Position, same: string | undefined]>(
   const outcome = asked.length > 0 ? asked : replaced.map(({ line: shown }) => shown.ticker);
   expect(outcome).toEqual(same ? [same] : []);
   expect(notListed.map(positionKey)).toEqual(same ? [] : [positionKey(held)]);
+});
+
+test.each([
+  ["a line typed since keeps its number", "2026-03-02", /: 10\. .* 12\.$/],
+  ["one typed before takes that of the list", "2026-02-20", /10 titres deviennent 12/],
+])("%s, and both are named", (_name, asOf, text) => {
+  const held = line("MC.PA", "LVMH", 10, { asOf });
+  const { replaced } = forecast([held], [line("MC.PA", "LVMH", 12, { asOf: "2026-03-01" })]);
+  expect(replaced.map(replacedLineText)).toEqual([expect.stringMatching(text)]);
 });
 
 test("a fund in euros that its insurer has renamed is proposed as the same", () => {

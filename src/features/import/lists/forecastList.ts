@@ -80,10 +80,18 @@ export function matchedSnapshot(
   return { unnamed, snapshot: withSameLines(snapshot, unnamed).filter(isTaken) };
 }
 
-interface ReplacedLine {
+export interface ReplacedLine {
   stored: Position;
   /** What it shows then, with the payments made since. */
   line: Position;
+  /** What the list says. */
+  listed: Position;
+}
+
+/** What was typed since the list was made holds: the line's number, or the value of a sum. */
+export function isKept({ stored, line, listed }: ReplacedLine): boolean {
+  const figure = isOneSum(line) ? "coursManuel" : "quantite";
+  return line[figure] === stored[figure] && listed[figure] !== line[figure];
 }
 
 /** A security whose operations the journal tells: its shares in the list, and there on the same day. */
@@ -283,7 +291,7 @@ export function forecastList(list: AccountList, choices: ListChoices, facts: Fac
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
   const counted = snapshot.filter(({ line }) => told.has(line));
   const matched = matchedSnapshot(news, choices, positions);
-  const { updates, news: added } = matchSnapshot(positions, matched.snapshot);
+  const { updates, rows, news: added } = matchSnapshot(positions, matched.snapshot);
   const isOlder = [...updates.keys()].some((stored) => dayOfLine(stored) > dayOfList(list));
   const all = matchedSnapshot(news, { same: choices.same }, positions);
   const outdated = isOlder ? matchSnapshot(positions, all.snapshot).news : [];
@@ -308,7 +316,11 @@ export function forecastList(list: AccountList, choices: ListChoices, facts: Fac
     takenCount: matched.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
-    replaced: Array.from(updates, ([stored, line]) => ({ stored, line })),
+    replaced: Array.from(updates, ([stored, line]) => ({
+      stored,
+      line,
+      listed: rows.get(stored) ?? line,
+    })),
     unnamed: matched.unnamed,
     notListed,
     switched: switchedLines(gone, matched.snapshot, updates.keys()),

@@ -5,6 +5,7 @@ import { formatQuantity } from "../../../core/format/numbers";
 import { changeLine } from "../../../core/portfolio/lines/changeLine";
 import {
   getMetalPreset,
+  heldUnitOf,
   listMetalPresets,
   metalPresetGrams,
   metalPresetLabel,
@@ -16,10 +17,9 @@ import { AmountInput } from "../../../ui/AmountInput";
 import { Button } from "../../../ui/Button";
 import { ClampedNumberInput } from "../../../ui/ClampedNumberInput";
 import { Field, TextInput } from "../../../ui/Field";
+import { PresetOptions } from "../../../ui/PresetOptions";
 import { Select } from "../../../ui/Select";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { PresetOptions } from "../../positions/PresetOptions";
-import { heldUnitOf } from "./heldUnit";
 import { changesOfDraft, draftOf, withEdits, withPreset } from "./positionEdits";
 
 const TEXTS = "positionDetail";

@@ -11,6 +11,7 @@ import {
 } from "../../../core/format/numbers";
 import type { Transaction } from "../../../core/journal/records";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
+import { heldUnitOf } from "../../../core/reference/metalPresets";
 import type { LatentTax } from "../../../core/tax/latentTax";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
@@ -24,7 +25,6 @@ import {
   usePositionTransactions,
 } from "../../journal/history/PositionTxHistory";
 import { ContributionButtons } from "./ContributionButtons";
-import { heldUnitOf } from "./heldUnit";
 import { LatentTaxCard } from "./LatentTaxCard";
 import { PositionForm } from "./PositionForm";
 

@@ -12,12 +12,12 @@ import {
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { dayOfValue, withSaid, withValueOfDay } from "../../../core/portfolio/lines/saidOfLine";
 import type { Position } from "../../../core/portfolio/records";
+import { heldUnitOf } from "../../../core/reference/metalPresets";
 import { openConfirm } from "../../../core/requests/dialogs";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
 import { Button } from "../../../ui/Button";
 import { UpdateManualValueDialog } from "../../contributions/ValueDialogs";
-import { heldUnitOf } from "./heldUnit";
 import { proposedPrice } from "./proposedPrice";
 
 const TEXTS = "positionDetail.header";

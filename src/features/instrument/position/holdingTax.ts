@@ -1,4 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
+import { isPeaTypeAccount, openingDayOf } from "../../../core/accounts/rules";
 import { roundCents } from "../../../core/format/numbers";
 import { type FiscalRates, latentTaxFamily } from "../../../core/tax/fiscalRates";
 import { avEligibilityStatus, type HoldingPeriodStatus } from "../../../core/tax/holdingPeriods";
@@ -9,6 +10,7 @@ import {
   type LatentTaxComparison,
 } from "../../../core/tax/latentTax";
 import type { ValuedPosition } from "../../../core/valuation/valuation";
+import { i18n } from "../../../i18n/i18n";
 
 /** What the tax office would take of a line's gain; only what is worth telling. */
 export interface HoldingTax {
@@ -29,12 +31,13 @@ export function taxOfHolding(
 ): HoldingTax {
   const accountType = account?.type ?? (compte === "PEA" ? "pea" : "cto");
   const overrideRatePct = account?.tauxImpositionMoyenPct ?? null;
+  const openedOn = account && openingDayOf(account);
   const comparison = compareLatentTaxPeaCto(
     {
       plusValueEUR,
       accountType,
       // Money leaves a company savings plan without closing it.
-      accountCreatedAt: (accountType !== "pee" && account?.createdAt) || null,
+      accountCreatedAt: (accountType !== "pee" && openedOn) || null,
       overrideRatePct,
       now,
     },
@@ -51,13 +54,15 @@ export function taxOfHolding(
     },
     rates,
   );
+  // They are due at any age; what else may be depends on a day that nobody has told.
+  const isLeviesAlone = isPeaTypeAccount(account) && !openedOn && latentTax?.regime === "pea";
+  const label = isLeviesAlone && { regimeLabel: i18n.t("positionDetail.stats.latentTaxLevies") };
   const hasGain = roundCents(plusValueEUR) > 0;
   return {
-    latentTax: latentTax && roundCents(latentTax.impotLatent) > 0 ? latentTax : undefined,
+    latentTax:
+      latentTax && roundCents(latentTax.impotLatent) > 0 ? { ...latentTax, ...label } : undefined,
     timing: comparison && apresSeuil && hasGain ? { ...comparison, apresSeuil } : undefined,
     lifeInsurance:
-      account?.type === "av" && account.createdAt
-        ? avEligibilityStatus(account.createdAt, now)
-        : undefined,
+      accountType === "av" && openedOn ? avEligibilityStatus(openedOn, now) : undefined,
   };
 }

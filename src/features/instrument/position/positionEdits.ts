@@ -5,11 +5,11 @@ import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import type { Position } from "../../../core/portfolio/records";
 import {
   getMetalPreset,
+  heldUnitOf,
   metalPresetGrams,
   metalPresetLabel,
   relabelMetalPosition,
 } from "../../../core/reference/metalPresets";
-import { heldUnitOf } from "./heldUnit";
 
 /** What the user types about a line; the amounts as texts. */
 export interface PositionDraft {

@@ -1,6 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { formatQuantity } from "../../../core/format/numbers";
 import type { Oversell } from "../../../core/portfolio/entering/unheldSales";
+import { sizeOfPiece } from "../../../core/reference/metalPresets";
 import { TxGuardNotice } from "../../../ui/TxGuardNotice";
 import { laterSaleText } from "../deletingShares";
 import { TEXTS } from "./fields";
@@ -15,6 +16,7 @@ interface OversellNoticeProps {
 
 export function OversellNotice({ oversell, isOwn, ...confirmation }: OversellNoticeProps) {
   const { t } = useTranslation();
+  const pieceSize = sizeOfPiece(oversell.sale.metalPreset);
   return (
     <TxGuardNotice
       isRefused
@@ -24,8 +26,8 @@ export function OversellNotice({ oversell, isOwn, ...confirmation }: OversellNot
     >
       {isOwn
         ? t(`${TEXTS}.oversell.message`, {
-            sold: formatQuantity(oversell.sale.quantity),
-            held: formatQuantity(oversell.held),
+            sold: formatQuantity(oversell.sale.quantity / pieceSize),
+            held: formatQuantity(oversell.held / pieceSize),
           })
         : laterSaleText(oversell)}
     </TxGuardNotice>

@@ -34,13 +34,15 @@ function useHeldRows({ accountId, type }: ManualTxForm): SearchResult[] {
       (a, b) =>
         Number(a.isClosed ?? false) - Number(b.isClosed ?? false) || compareText(a.nom, b.nom),
     )
-    .map(({ ticker, nom, isin, type, devise, isListed }) => ({
+    .map(({ ticker, nom, libelle, metalUnit, isin, type, devise, isListed }) => ({
       ticker,
       nom,
       type,
       devise,
       exchange: null,
-      industry: null,
+      // Coins and bars of one metal are told apart by it.
+      industry: libelle ?? null,
+      ...(metalUnit && { metalPreset: metalUnit.presetId }),
       ...(isin && { isin }),
       ...(isListed && { isListed }),
     }));

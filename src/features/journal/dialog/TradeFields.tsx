@@ -1,6 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { dayKey } from "../../../core/format/calendar";
 import { formatCurrency } from "../../../core/format/numbers";
+import { listMetalPresets } from "../../../core/reference/metalPresets";
+import { getMetal } from "../../../core/reference/metals";
+import { Field } from "../../../ui/Field";
+import { PresetOptions } from "../../../ui/PresetOptions";
+import { Select } from "../../../ui/Select";
 import { taxesOfForm } from "../form/dividendForm";
 import type { ManualTxForm } from "../form/formFields";
 import {
@@ -25,9 +30,9 @@ function rateHint({ deviseInstrument, date }: ManualTxForm): string {
 
 export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsProps) {
   const { t } = useTranslation();
-  const { type, isOfMoney, deviseInstrument } = fields.form;
-  const isPurchase = type === "BUY";
-  if (isOfMoney) {
+  const { form, change } = fields;
+  const isPurchase = form.type === "BUY";
+  if (form.isOfMoney) {
     return (
       <>
         <TickerPicker {...fields} {...security} labelKey="fields.security" />
@@ -38,15 +43,27 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
           required
           placeholder="1000.00"
         />
-        {deviseInstrument !== "EUR" && (
+        {form.deviseInstrument !== "EUR" && (
           <NumberField {...fields} field="fxRate" labelKey="fields.fxRate" required />
         )}
       </>
     );
   }
+  const presets = listMetalPresets(getMetal(form.ticker)?.key ?? "");
   return (
     <>
       <TickerPicker {...fields} {...security} labelKey="fields.security" />
+      {presets.length > 0 && (
+        <Field label={t(`${TEXTS}.metal.unit`)}>
+          <Select
+            value={form.metalPreset}
+            onChange={(event) => change({ metalPreset: event.target.value })}
+          >
+            <option value="">{t(`${TEXTS}.metal.grams`)}</option>
+            <PresetOptions presets={presets} />
+          </Select>
+        </Field>
+      )}
       <FieldGrid>
         <NumberField
           {...fields}
@@ -61,7 +78,7 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
           labelKey="fields.unitPrice"
           required
           placeholder="150.50"
-          hint={fields.form.deviseInstrument === "GBP" && t("common.pence")}
+          hint={form.deviseInstrument === "GBP" && t("common.pence")}
         />
         <CurrencyField {...fields} field="deviseInstrument" labelKey="fields.currency" />
         <NumberField
@@ -69,7 +86,7 @@ export function TradeFields({ security, isAdvanced, ...fields }: PricedFieldsPro
           field="fxRate"
           labelKey="fields.fxRate"
           required
-          hint={t(`${TEXTS}.fields.${rateHint(fields.form)}`)}
+          hint={t(`${TEXTS}.fields.${rateHint(form)}`)}
         />
         <NumberField
           {...fields}

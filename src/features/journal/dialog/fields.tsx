@@ -5,6 +5,7 @@ import {
   CURRENCY_SYMBOLS,
   TX_CURRENCIES,
 } from "../../../core/reference/currencies";
+import { isMetalTicker } from "../../../core/reference/metals";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Field, TextInput } from "../../../ui/Field";
 import { Select } from "../../../ui/Select";
@@ -32,6 +33,13 @@ interface FormFieldProps extends TxFieldsProps {
   className?: string;
 }
 
+/** Metal is stored in grams, and counted as the user keeps it: a field of it says which. */
+function metalUnit(field: keyof ManualTxForm, { type, ticker, metalPreset }: ManualTxForm) {
+  if (!isMetalTicker(ticker) || !(field === "quantity" || field === "priceLocal")) return undefined;
+  const isOfPieces = metalPreset !== "" && (type === "BUY" || type === "SELL");
+  return `metal.${field}.${isOfPieces ? "piece" : "gram"}`;
+}
+
 interface NumberFieldProps extends FormFieldProps {
   /** It is what the user has opened the dialog for, wherever it stands. */
   isAsked?: boolean;
@@ -40,6 +48,7 @@ interface NumberFieldProps extends FormFieldProps {
 export function NumberField({ field, form, errors, change, isAsked, ...texts }: NumberFieldProps) {
   const { t } = useTranslation();
   const { labelKey, hint, required, placeholder, className } = texts;
+  const unit = metalUnit(field, form);
   return (
     <Field
       label={t(`${TEXTS}.${labelKey}`)}
@@ -52,6 +61,7 @@ export function NumberField({ field, form, errors, change, isAsked, ...texts }: 
         value={form[field]}
         onChange={(text) => change({ [field]: text })}
         placeholder={placeholder}
+        unit={unit && t(`${TEXTS}.${unit}`)}
         {...(isAsked && { "data-asks": true, "data-autofocus": true })}
       />
     </Field>

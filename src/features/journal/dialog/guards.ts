@@ -101,6 +101,7 @@ export const SHARE_FIELDS: readonly (keyof ManualTxForm)[] = [
   "date",
   "accountId",
   "ticker",
+  "metalPreset",
   "quantity",
   "drippedQuantity",
   "ratioFrom",

@@ -21,12 +21,13 @@ export function useSecurityChoice(
   const [resolving, setResolving] = useState(false);
 
   const pick = async (security: SearchResult) => {
-    const { ticker, isin, nom, devise, type } = security;
+    const { ticker, isin, nom, devise, type, metalPreset = "" } = security;
     const isLatest = startRun();
     const { isListed = false } = devise ? security : listedMark(ticker);
     change({
       ticker,
       listedTicker: isListed ? ticker : "",
+      metalPreset,
       ...(isin && { isin }),
       ...(nom && { instrumentName: nom }),
       ...(devise && {

@@ -1,6 +1,7 @@
 import { parseAmount } from "../../../core/format/parseAmount";
 import { dateOfManualEntry, manualTransactionId } from "../../../core/journal/manualEntries";
 import type { JournalEntry, TransactionType } from "../../../core/journal/records";
+import { sizeOfPiece } from "../../../core/reference/metalPresets";
 import { taxesOfForm } from "./dividendForm";
 import type { ManualTxForm } from "./formFields";
 import { bringsSharesAlone } from "./manualTxForm";
@@ -79,17 +80,20 @@ export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
 
   switch (type) {
     case "BUY":
-    case "SELL":
+    case "SELL": {
+      const pieceSize = sizeOfPiece(form.metalPreset);
       return {
         ...base,
         type,
         ...security,
-        quantity: form.isOfMoney ? 0 : readNumber(form.quantity),
-        priceLocal: form.isOfMoney ? 0 : readNumber(form.priceLocal),
+        ...optionalText("metalPreset", form.metalPreset),
+        quantity: form.isOfMoney ? 0 : readNumber(form.quantity) * pieceSize,
+        priceLocal: form.isOfMoney ? 0 : readNumber(form.priceLocal) / pieceSize,
         ...currency,
         amountEur: type === "BUY" ? -Math.abs(amountEur) : Math.abs(amountEur),
         ...optionalNumber("feeEur", form.isOfMoney ? "" : form.feeEur),
       };
+    }
     case "CASH_DEPOSIT":
       return { ...base, type, amountEur: Math.abs(amountEur) };
     case "CASH_WITHDRAWAL":

@@ -15,6 +15,8 @@ export interface ManualTxForm {
   listedTicker: string;
   /** "yes" for a fund that has no shares, as one in euros: its amount says all. */
   isOfMoney: "" | "yes";
+  /** The coin or bar that is counted; empty for grams, and for anything but metal. */
+  metalPreset: string;
   quantity: string;
   priceLocal: string;
   deviseInstrument: string;

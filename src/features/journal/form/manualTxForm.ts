@@ -1,5 +1,5 @@
 import { dayKey } from "../../../core/format/calendar";
-import { roundCents } from "../../../core/format/numbers";
+import { roundCents, withoutBinaryTail } from "../../../core/format/numbers";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import {
   isCashMovement,
@@ -10,6 +10,7 @@ import {
 } from "../../../core/journal/families";
 import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
+import { sizeOfPiece } from "../../../core/reference/metalPresets";
 import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
 import type { ManualTxForm } from "./formFields";
 import { reckonedAmountEur } from "./reckonedAmount";
@@ -26,6 +27,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     instrumentType: "",
     listedTicker: "",
     isOfMoney: "",
+    metalPreset: "",
     quantity: "",
     priceLocal: "",
     deviseInstrument: "EUR",
@@ -122,11 +124,13 @@ function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
     listedTicker: listedTicker(entry),
   };
   if (isTrade(entry)) {
+    const pieceSize = sizeOfPiece(entry.metalPreset);
     return {
       ...security,
       isOfMoney: isOfMoneyAlone(entry) ? "yes" : "",
-      quantity: amountToText(entry.quantity),
-      priceLocal: amountToText(entry.priceLocal),
+      metalPreset: text(entry.metalPreset),
+      quantity: amountToText(withoutBinaryTail(entry.quantity / pieceSize)),
+      priceLocal: amountToText(withoutBinaryTail(entry.priceLocal * pieceSize)),
       deviseInstrument: entry.deviseInstrument,
       fxRate: amountToText(entry.fxRate),
       amountEur: withoutSign(entry.amountEur),

@@ -4,13 +4,21 @@ import { entriesOf } from "../../../core/journal/engine";
 import { isSplit } from "../../../core/journal/families";
 import { untoldOrders } from "../../../core/journal/orderOfDay";
 import { questionOfOrder, questionsOf } from "../../../core/journal/questions";
-import { useJournal } from "../../../core/portfolio/journal";
+import {
+  untoldHoldings,
+  withoutUntoldSplits,
+} from "../../../core/portfolio/holdings/untoldHoldings";
+import { useHoldings, useJournal } from "../../../core/portfolio/journal";
 import { lazy } from "../../../ui/lazy";
 import { useNoonToday } from "../../../ui/useToday";
 import { useAsked } from "./useAsked";
 
 const QuestionsNotice = lazy(() =>
   import("./QuestionsNotice").then((module) => ({ default: module.QuestionsNotice })),
+);
+
+const UntoldSharesNotice = lazy(() =>
+  import("./UntoldSharesNotice").then((module) => ({ default: module.UntoldSharesNotice })),
 );
 
 /**
@@ -32,5 +40,16 @@ export function OpenQuestions({ accounts }: { accounts: readonly Account[] }) {
       ...untoldOrders(declared, year).map(questionOfOrder),
     ].filter(({ accountId, isDismissed }) => shown.has(accountId) && !isDismissed);
   }, [asked, accounts, journal, year]);
-  return questions.length > 0 && <QuestionsNotice questions={questions} />;
+  const holdings = useHoldings();
+  const untold = useMemo(() => {
+    const shown = new Set(accounts.map(({ id }) => id));
+    const found = untoldHoldings(holdings).filter(({ accountId }) => shown.has(accountId));
+    return withoutUntoldSplits(found, asked.untoldSplits ?? []);
+  }, [holdings, accounts, asked]);
+  return (
+    <>
+      {untold.length > 0 && <UntoldSharesNotice holdings={untold} />}
+      {questions.length > 0 && <QuestionsNotice questions={questions} />}
+    </>
+  );
 }

@@ -9,6 +9,7 @@ import { type FirstOfDay, placedInDay, type UntoldOrder } from "../../../core/jo
 import type { Question } from "../../../core/journal/questions";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import { pairOfCoin } from "../../../core/reference/cryptos";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
@@ -58,6 +59,8 @@ export function QuestionsNotice({ questions }: { questions: readonly Question[] 
                 <div className="mt-2 flex flex-wrap gap-2">
                   {question.order ? (
                     <OrderAnswers order={question.order} />
+                  ) : question.kind === "coinOrFund" ? (
+                    <CoinAnswers ticker={question.security?.ticker ?? ""} />
                   ) : (
                     <>
                       <Button size="sm" onClick={() => setAnswered(question)}>
@@ -127,6 +130,24 @@ function OrderAnswers({ order }: { order: UntoldOrder }) {
       onClick={() => void placeTrades(order, first).catch(alertSaveFailure)}
     >
       {t(`${TEXTS}.${first === "SELL" ? "soldFirst" : "boughtFirst"}`)}
+    </Button>
+  ));
+}
+
+/** The answer is what the market lists it as. */
+function CoinAnswers({ ticker }: { ticker: string }) {
+  const { t } = useTranslation();
+  const { keepMarketSymbols } = portfolioStore.getState();
+  const answers = { coin: pairOfCoin(ticker), fund: ticker };
+  return Object.entries(answers).map(([name, symbol]) => (
+    <Button
+      key={name}
+      size="sm"
+      onClick={() =>
+        keepMarketSymbols({ symbols: { [ticker]: symbol }, kinds: {} }).catch(alertSaveFailure)
+      }
+    >
+      {t(`${TEXTS}.${name}`)}
     </Button>
   ));
 }

@@ -34,6 +34,7 @@ const COLUMNS = {
   description: ["Description"],
   product: ["Product", "Produit"],
   isin: ["ISIN", "Code ISIN"],
+  fxRate: ["FX"],
   change: CHANGE,
   currency: ["Currency"],
   reference: ["Order ID", "OrderID", "ID Ordre"],
@@ -103,6 +104,7 @@ function parseDegiroAccountRow(row: Row): Movement | RowOutcome | null {
     valueDate: readInstant(row.valueDate),
     change,
     currency,
+    fxRate: readLocaleNumber(row.fxRate),
     isin,
     product: cellText(row.product),
     reference: cellText(row.reference),
@@ -113,6 +115,14 @@ const isMovement = (outcome: Movement | RowOutcome): outcome is Movement => "kin
 
 interface PlacedMovement extends Movement {
   row: number;
+}
+
+/** Of a few cents, which are rounded, only the file's own rate tells anything: units for one euro. */
+function rateOfExchange(euros: Movement, foreign: Movement): number | undefined {
+  const isExact = Math.min(Math.abs(euros.change), Math.abs(foreign.change)) >= 1;
+  if (isExact) return Math.abs(euros.change / foreign.change);
+  const told = foreign.fxRate ?? euros.fxRate;
+  return told ? 1 / told : undefined;
 }
 
 /**
@@ -134,8 +144,8 @@ function ratesOfExchanges(movements: readonly PlacedMovement[]): Map<PlacedMovem
     const euros = sides.find(({ currency }) => currency === "EUR");
     const foreign = sides.find(({ currency }) => currency !== "EUR");
     if (!euros || !foreign) continue;
-    const rate = Math.abs(euros.change / foreign.change);
-    for (const changed of waiting.get(foreign.currency) ?? []) rates.set(changed, rate);
+    const rate = rateOfExchange(euros, foreign);
+    for (const changed of waiting.get(foreign.currency) ?? []) if (rate) rates.set(changed, rate);
     waiting.delete(foreign.currency);
     sides = [];
   }

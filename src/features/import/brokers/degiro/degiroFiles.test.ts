@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { lacksExchangeRate } from "../../../../core/journal/lacksExchangeRate";
 import { transactionStore } from "../../../../core/journal/transactionStore";
+import { currentEntries } from "../../../../core/portfolio/journal";
 import { buy, sell } from "../../../../testing/entries";
 import { figuresOf, importFileText, startWithAccount } from "../../../../testing/importedFiles";
 
@@ -93,6 +95,19 @@ test.each([
     );
   }
   expect(figuresOf(ACCOUNT, 2026)).toEqual(EXPECTED);
+});
+
+test("a dividend of a cent has the rate of its column, and needs no other", async () => {
+  const [header] = STATEMENT.split("\n");
+  const rows = [
+    '26-06-2026,07:20,26-06-2026,,,Operation de change - Crédit,,EUR,"0,01",EUR,"0,01",',
+    '26-06-2026,07:20,26-06-2026,,,Opération de change - Débit,"1,2500",USD,"-0,01",USD,"0,00",',
+    '25-06-2026,07:10,24-06-2026,EXEMPLE CORP,US0000000001,Dividende,,USD,"0,01",USD,"0,01",',
+  ];
+  await importFileText([header, ...rows].join("\n"), ACCOUNT);
+  const [dividend] = currentEntries();
+  expect(dividend).toMatchObject({ deviseInstrument: "USD", fxRate: 0.8 });
+  expect(dividend && lacksExchangeRate(dividend)).toBe(false);
 });
 
 test("what the first importer took for trades is put right", async () => {

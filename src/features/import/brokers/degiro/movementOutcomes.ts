@@ -9,6 +9,8 @@ export interface Movement {
   valueDate: string | undefined;
   change: number;
   currency: string;
+  /** Of an exchange, as the file tells it. */
+  fxRate: number | undefined;
   isin: string | undefined;
   product: string | undefined;
   reference: string | undefined;

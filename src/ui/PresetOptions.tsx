@@ -1,5 +1,5 @@
 import { useTranslation } from "react-i18next";
-import { type MetalPreset, metalPresetLabel } from "../../core/reference/metalPresets";
+import { type MetalPreset, metalPresetLabel } from "../core/reference/metalPresets";
 
 const GROUPS = [
   { kind: "coin", title: "coins" },

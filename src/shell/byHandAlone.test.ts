@@ -1,13 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { hasKnownContributions } from "../core/accounts/rules";
-import { isAtRateOfOtherDay } from "../core/journal/lacksExchangeRate";
 import type { DividendEntry, JournalEntry } from "../core/journal/records";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { currentEntries } from "../core/portfolio/journal";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { fillIn, type Typed, typeInForm } from "../testing/dialogForms";
-import { buy } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
 import { importIntoJournal } from "../testing/importRows";
@@ -230,18 +228,4 @@ describe("an order that a correction cancels never was", () => {
       boxes: {},
     });
   });
-});
-
-test("a note alone answers no warning", async () => {
-  const arrived = buy(10, 920, {
-    ...APPLE,
-    id: "tr:buy:cto:1",
-    accountId: "cto",
-    source: "broker_import",
-    deviseInstrument: "USD",
-    fxRate: 0.92,
-    isReceived: true,
-  });
-  const noted = editedEntry(arrived, { ...transactionToFormState(arrived), notes: "x" });
-  expect(isAtRateOfOtherDay(noted as typeof arrived)).toBe(true);
 });

@@ -5,10 +5,10 @@ import { brokerTells, download, formsOf } from "../testing/brokerFiles";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { chooseAnySource, correctAnyRow } from "../testing/correctedSymbols";
 import { setKnownSplits, setMarketReachable } from "../testing/knownMarket";
+import { typedSplit } from "../testing/secondThoughts";
 import {
   addPurchase,
   enter,
-  enterRatio,
   expectShown,
   readFile,
   startWithEmptyAccount,
@@ -81,20 +81,24 @@ async function tellCopied(seed: number): Promise<void> {
     }
     if (brokerTells(broker, "SPLIT")) return;
     const isLacking = (split: Operation) => rows.includes(split) && !typed.includes(split);
-    for (const split of splits.filter(isLacking)) await enterRatio(split);
+    for (const split of splits.filter(isLacking))
+      await enter(typedSplit(split, { isMarkets: true }));
   };
 
   await startWithEmptyAccount();
   const days = history.map(({ day }) => day);
   const copiedAfter = days[8 + random(days.length - 12)] ?? "";
   await read("", copiedAfter);
-  await copyByCodes(addDays(copiedAfter, 1));
-  story.push(`copied on ${addDays(copiedAfter, 1)}`);
+  // The old device needn't know the last operations.
+  const unknown = random(2) === 0 ? random(6) : 0;
+  const copiedOn = addDays(days[days.indexOf(copiedAfter) + unknown] ?? copiedAfter, 1);
+  await copyByCodes(copiedOn);
+  story.push(`copied on ${copiedOn}`);
   await changeSymbols();
   // Of two purchases of one day nobody could say which was typed.
   typed = history.filter(
     (one) =>
-      one.day > addDays(copiedAfter, 1) &&
+      one.day > copiedOn &&
       !isCorporateAction(one) &&
       history.filter(({ day, type }) => day === one.day && type === one.type).length === 1 &&
       random(6) === 0,

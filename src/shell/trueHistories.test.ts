@@ -1,7 +1,7 @@
 import { afterEach, describe, test, vi } from "vitest";
 import { addDays } from "../core/format/calendar";
 import { expectAnnualBoxes } from "../testing/annualBoxes";
-import { brokerFile, brokerTells, formsOf } from "../testing/brokerFiles";
+import { brokerFile, brokerTells, formsOf, tellsMove } from "../testing/brokerFiles";
 import { isKnownSplit, setKnownSplits } from "../testing/knownMarket";
 import { saveFormsUntouched } from "../testing/openedForms";
 import { enterCosts, withSecondThoughts, withTypedSplits } from "../testing/secondThoughts";
@@ -69,6 +69,8 @@ interface Telling {
   hasSecondThoughts?: boolean;
   /** Shares go from one broker to the other, and some are crypto-assets. */
   changesBroker?: boolean;
+  /** They go from any of them to any other. */
+  movesAmongAll?: boolean;
   /** All that these brokers tell of happens: exchanges, takeovers, taxes. */
   at?: readonly Broker[];
   /** Of each security some shares are always left. */
@@ -89,6 +91,13 @@ const TELLINGS: Record<string, Telling> = {
   },
   "by files, with second thoughts": { brokers: 2, hasSecondThoughts: true },
   "after a change of broker": { brokers: 2, changesBroker: true },
+  "while shares go from any broker to any other": { brokers: 2, movesAmongAll: true },
+  "by figures, entries and files, while shares go to any broker": {
+    brokers: 2,
+    typedOperations: 4,
+    hasTypedFigures: true,
+    movesAmongAll: true,
+  },
   "by all of them, after a change of broker": {
     brokers: 2,
     typedOperations: 4,
@@ -107,6 +116,13 @@ const TELLING_ACTIONS: readonly (readonly Broker[])[] = [
   ["interactiveBrokers"],
   ["boursobank"],
   ["trading212", "interactiveBrokers"],
+];
+
+const MOVING_BROKERS: readonly Broker[] = [
+  ...BROKERS,
+  "degiro",
+  "interactiveBrokers",
+  "boursobank",
 ];
 
 const ACTIONS: Record<string, Omit<Telling, "brokers">> = {
@@ -217,14 +233,18 @@ function tickersOfUser(random: Random, history: readonly Operation[]): TickerOf 
   };
 }
 
+const isTold = (move: Operation | undefined) =>
+  move !== undefined && isMove(move) && tellsMove(move.broker as Broker, move);
+
 const isSplit = (operation: Operation): operation is Split => operation.type === "SPLIT";
 /** Neither the brokers nor the market tell its ratio. */
 const isOfUnknownSize = (split: Split) =>
   !split.held.tradeRepublic && !(split.held.saxo && isKnownSplit(split));
 
-/** Only Trade Republic tells of shares that arrive. */
-function brokersOf(random: Random, { brokers, changesBroker, at }: Telling): readonly Broker[] {
+function brokersOf(random: Random, telling: Telling): readonly Broker[] {
+  const { brokers, changesBroker, movesAmongAll, at } = telling;
   if (at) return at;
+  if (movesAmongAll) return shuffled(random, MOVING_BROKERS).slice(0, brokers);
   const all = shuffled(random, BROKERS);
   if (!changesBroker) return all.slice(0, brokers);
   return [...all.filter((broker) => broker !== "tradeRepublic").slice(0, 1), "tradeRepublic"];
@@ -259,11 +279,12 @@ function salesWithoutCost(history: readonly Operation[], from: string, typedOn: 
 async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
-  const { hasSecondThoughts = false, changesBroker = false } = telling;
+  const { hasSecondThoughts = false, changesBroker = false, movesAmongAll = false } = telling;
   const brokers = brokersOf(random, telling);
   const history = makeHistory(random, brokers, {
     sellsOut: !telling.keepsSome,
     movesTo: changesBroker ? "tradeRepublic" : undefined,
+    moves: movesAmongAll ? "once" : undefined,
     holdsCrypto: changesBroker,
     ...(telling.at && { tells: brokerTells }),
   });
@@ -296,6 +317,13 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   else steps.push(...entriesOf(typed, tickerOf));
 
   const files = shuffled(random, filesOf(random, history, brokers, from));
+  // One broker tells that they have left, and the other one doesn't that they have come.
+  const isHalfTold = (arrival: Operation) => {
+    const leaving = history.find(({ id }) => id === arrival.id - 1);
+    const isLeavingTold = arrival.day >= from && isTold(leaving);
+    return arrival.type === "ARRIVAL" && !isTold(arrival) && isLeavingTold;
+  };
+  files.push(...entriesOf(history.filter(isHalfTold), tickerOf));
   const isTyped = (split: Split) => typed.includes(split);
   const typedSplits = splits.filter(
     (split) => hasSecondThoughts && split.day > typedOn && !isTyped(split) && random(2) === 0,
@@ -347,18 +375,25 @@ function expectTruth(
 }
 
 /** Each of two brokers has an account of its own, and shares go from the one to the other. */
-async function tellOfTwoAccounts(seed: number): Promise<void> {
+async function tellOfTwoAccounts(seed: number, isAnyBroker = false): Promise<void> {
   const random = randomOf(seed);
-  const brokers = brokersOf(random, { brokers: 2, changesBroker: true });
-  const movesTo = "tradeRepublic";
-  const history = makeHistory(random, brokers, { sellsOut: true, movesTo, holdsCrypto: true });
+  const brokers = brokersOf(random, {
+    brokers: 2,
+    changesBroker: !isAnyBroker,
+    movesAmongAll: isAnyBroker,
+  });
+  const history = makeHistory(random, brokers, {
+    sellsOut: true,
+    holdsCrypto: true,
+    ...(isAnyBroker ? { moves: "often" } : { movesTo: "tradeRepublic" }),
+  });
   const splits = history.filter(isSplit);
   setKnownSplits(splits);
   const from = dayAt(0);
   const stepsOf = (broker: Broker): Step[] => [
     ...filesOf(random, history, [broker], from),
     ...entriesOf(
-      knownTo(broker, history).filter(({ type }) => type === "LEAVING"),
+      knownTo(broker, history).filter((one) => isMove(one) && !tellsMove(broker, one)),
       ({ symbol }) => symbol,
     ),
   ];
@@ -375,14 +410,17 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
     brokers.flatMap((broker) => inAccount(broker, stepsOf(broker))),
   );
   for (const broker of brokers) {
-    const untold = splits.filter(({ held }) => held[broker] && !["saxo", movesTo].includes(broker));
+    const untold = splits.filter(
+      ({ held }) => held[broker] && !["saxo", "tradeRepublic"].includes(broker),
+    );
     const ratios = untold.map((split) => ({
       name: `typed: the ratio of ${split.day}`,
       tell: () => enterRatio(split),
     }));
     steps.push(...inAccount(broker, ratios));
   }
-  steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
+  if (!isAnyBroker)
+    steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(history) });
 
   await startWithEmptyAccount(...brokers);
   await tellAll(steps, seed);
@@ -392,8 +430,10 @@ async function tellOfTwoAccounts(seed: number): Promise<void> {
   }
 }
 
+const COUNT = Number(process.env.SEEDS ?? 20);
+const START = Number(process.env.START ?? 1);
 const SEEDS = [
-  ...Array.from({ length: 20 }, (_, index) => index + 1),
+  ...Array.from({ length: COUNT }, (_, index) => START + index),
   50_255, // what was missing when files were read one by one confirmed itself
 ];
 
@@ -410,5 +450,9 @@ describe.each(Object.entries(ACTIONS))("shares become others, told %s", (_name, 
 
 describe("shares go from one account to another", () => {
   // 70019: a price that was entered beside the cost that the other account knew left shares without any.
-  test.each([...SEEDS, 70_019])("seed %i", tellOfTwoAccounts);
+  test.each([...SEEDS, 70_019])("seed %i", (seed) => tellOfTwoAccounts(seed));
+});
+
+describe("shares go from any broker to any other, and take their cost along", () => {
+  test.each(SEEDS)("seed %i", (seed) => tellOfTwoAccounts(seed, true));
 });

@@ -9,7 +9,7 @@ import { buy, cash, sell } from "../testing/entries";
 import { figuresOf } from "../testing/importedFiles";
 import { importIntoJournal } from "../testing/importRows";
 import { position } from "../testing/positions";
-import { enter, remove, startWithEmptyAccount } from "../testing/tellApplication";
+import { enter, readFile, remove, startWithEmptyAccount } from "../testing/tellApplication";
 
 /* What the user has typed, and files that tell only a part of the same time. */
 
@@ -74,3 +74,30 @@ test("a purchase entered again in the place of a broker's row isn't what arrives
   await enter(cash("CASH_DEPOSIT", 250, { accountId: "cto", date: "2025-02-02" }));
   expect(figuresOf("cto", 2025).shares).toEqual({ "TTE.PA": [10, "unknown"] });
 });
+
+test.each([
+  ["before the sale", "2025-07-01", 400],
+  ["after it", "2025-10-01", 350],
+])(
+  "the cost of a fund that was typed holds where a file knows none: %s",
+  async (_name, day, quantite) => {
+    setDay(day);
+    const fund = {
+      ticker: "FR0000000002",
+      isin: "FR0000000002",
+      nom: "Nouveau Fonds",
+      devise: "EUR",
+    };
+    const line = { ...fund, quantite, prixRevient: 15, compteId: "cto" };
+    await portfolioStore.getState().addPosition(position({ ...line, compte: "CTO" }));
+    // It begins when the fund takes the place of another one, whose purchase nobody tells.
+    await readFile(`Date,Heure,Produit,Code ISIN,Place boursière,Lieu d'exécution,Quantité,Cours,,Montant devise locale,,Montant EUR,Taux de change,Frais conversion AutoFX,Frais de courtage et/ou de parties,Montant négocié EUR,ID Ordre
+05-09-2025,10:00,NOUVEAU FONDS,FR0000000002,EPA,XPAR,-50,"16,00",EUR,"800,00",EUR,"800,00",,"0,00",,"800,00",order
+05-06-2025,00:00,NOUVEAU FONDS,FR0000000002,EPA,,400,"15,50",EUR,"-6200,00",EUR,"-6200,00",,"0,00",,"-6200,00",
+05-06-2025,00:00,ANCIEN FONDS,FR0000000001,EPA,,-400,"15,50",EUR,"6200,00",EUR,"6200,00",,"0,00",,"6200,00",`);
+    expect(figuresOf("cto", 2025)).toMatchObject({
+      shares: { FR0000000002: [350, 5250] },
+      boxes: { "3VG": 50 },
+    });
+  },
+);

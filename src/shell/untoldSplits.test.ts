@@ -13,6 +13,7 @@ import { RATES, setKnownSplits } from "../testing/knownMarket";
 import {
   enter,
   expectShown,
+  type Figures,
   readFile,
   startWithEmptyAccount,
   typeFigures,
@@ -48,7 +49,7 @@ async function questions() {
   const journal = currentEntries();
   const entries = [...journal, ...typedAlone(journal, typed)];
   const untoldSplits = await findUntoldSplits(entries, typed.marketSymbols, now);
-  return questionsOf([], { ...transactionStore.getState(), untoldSplits });
+  return questionsOf(journal, { ...transactionStore.getState(), untoldSplits });
 }
 
 const BROKERS: readonly Broker[] = ["fortuneo", "trading212"];
@@ -105,4 +106,96 @@ test("shares added before a split at what they once cost don't pass for those af
   const added = { ...line, asOf: "2025-08-14", quantite: 5, prixRevient: RATES.USD };
   await portfolioStore.getState().addPosition(added);
   expect(await questions()).toMatchObject([{ day: "2025-09-10" }]);
+});
+
+describe("a split that a row tells and the market knows is one event", () => {
+  const { total } = SECURITIES;
+  const BOURSE_DIRECT = "Date;Désignation;Titre;ISIN;Qté;Cours;Débit (€);Crédit (€)";
+  const BANK = "Date;Opération;Libellé;ISIN;Quantité;Cours;Montant";
+  const answer = async () => {
+    const asked = await questions();
+    for (const question of asked) {
+      const entry = buildManualTransaction({ ...emptyManualTxForm(), ...proposedFor(question) });
+      await enter({ ...entry, answers: question.id });
+    }
+    return asked.map(({ kind }) => kind);
+  };
+  const money = (cashEur: number) => ({ cashEur, contributionsEur: 0 });
+
+  interface Case {
+    name: string;
+    rows: string[];
+    ratio: readonly [from: number, to: number];
+    asked: string[];
+    figures: Figures;
+  }
+
+  test.each<Case>([
+    {
+      name: "that tells the shares",
+      rows: [
+        BOURSE_DIRECT,
+        `06/01/2025;ACHAT COMPTANT;TOTALENERGIES;${total.isin};4;100,00;400,00;`,
+        `06/06/2025;DIVISION;TOTALENERGIES;${total.isin};36;;;`,
+        `01/09/2025;VENTE COMPTANT;TOTALENERGIES;${total.isin};10;12,00;;120,00`,
+      ],
+      ratio: [1, 10],
+      asked: [],
+      figures: { ...money(-280), shares: [[30, 300]], gains: [20] },
+    },
+    {
+      name: "that gives shares",
+      rows: [
+        BOURSE_DIRECT,
+        `06/01/2025;ACHAT COMPTANT;TOTALENERGIES;${total.isin};24;100,00;2400,00;`,
+        `06/06/2025;ATTRIBUTION;TOTALENERGIES;${total.isin};2;;;`,
+      ],
+      ratio: [10, 11],
+      asked: [],
+      figures: { ...money(-2400), shares: [[26, 2400]], gains: [] },
+    },
+    {
+      name: "that nobody can read",
+      rows: [
+        BANK,
+        `06/01/2025;Achat;TOTALENERGIES;${total.isin};4;100,00;-400,00`,
+        `06/06/2025;Opération OST;TOTALENERGIES;${total.isin};36;;`,
+        `01/09/2025;Vente;TOTALENERGIES;${total.isin};-10;12,00;120,00`,
+      ],
+      ratio: [1, 10],
+      asked: ["split"],
+      figures: { ...money(-280), shares: [[30, 300]], gains: [20] },
+    },
+    {
+      name: "that isn't there: whoever held whole shares gets whole ones",
+      rows: [BANK, `06/01/2025;Achat;TOTALENERGIES;${total.isin};24;100,00;-2400,00`],
+      ratio: [10, 11],
+      asked: ["split"],
+      figures: { ...money(-2400), shares: [[26, 2400]], gains: [] },
+    },
+  ])("a row $name", async ({ rows, ratio, asked, figures }) => {
+    setKnownSplits([split("2025-06-10", total, ratio, {})]);
+    await startWithEmptyAccount();
+    await readFile(rows.join("\n"));
+    expect(await answer()).toEqual(asked);
+    expect(await questions()).toEqual([]);
+    expectShown(figures, "");
+  });
+
+  test("of which the user has said that there is nothing to enter", async () => {
+    setKnownSplits([]);
+    await startWithEmptyAccount();
+    await readFile(
+      [
+        BANK,
+        `06/01/2025;Achat;TOTALENERGIES;${total.isin};4;100,00;-400,00`,
+        `06/06/2025;Opération OST;TOTALENERGIES;${total.isin};36;;`,
+      ].join("\n"),
+    );
+    const [question] = await questions();
+    if (question?.kind !== "unread") throw new Error("the row isn't asked about");
+    await transactionStore.getState().dismissQuestion(question);
+    setKnownSplits([split("2025-06-10", total, [1, 10], {})]);
+    expect((await questions()).filter(({ isDismissed }) => !isDismissed)).toEqual([]);
+  });
 });

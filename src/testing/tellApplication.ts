@@ -97,7 +97,8 @@ const listedSymbol: TickerOf = ({ symbol }) => symbol;
 export function typedEntry(operation: Operation, tickerOf = listedSymbol): JournalEntry {
   const { id, day, type, amountEur } = operation;
   const base = {
-    id: `manual:${type.toLowerCase()}:${id}`,
+    // A split happens in every account.
+    id: `manual:${type.toLowerCase()}:${id}${accountId === "cto" ? "" : `:${accountId}`}`,
     date: `${day}T23:59:39.000Z`,
     accountId,
     source: "manual" as const,
@@ -115,8 +116,10 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
     return { ...named, type: to > from ? "SPLIT" : "REVERSE_SPLIT", ratio: { from, to } };
   }
   if (isMove(operation)) {
-    const quantity = type === "LEAVING" ? -operation.quantity : operation.quantity;
-    return { ...named, type: "CORRECTION", quantity, amountEur: 0, reason: "other" };
+    const moved = { type: "CORRECTION", amountEur: 0, reason: "other" } as const;
+    if (type === "LEAVING") return { ...named, ...moved, quantity: -operation.quantity };
+    // The account may hold nothing yet that says which of two shares called "TTE" it is.
+    return { ...named, isin: security.isin, ...moved, quantity: operation.quantity };
   }
   if (isCorporateAction(operation)) throw new Error(`Nobody types: ${type}`);
   const fxRate = RATES[security.currency];
@@ -143,8 +146,10 @@ export async function enterRatio(split: Split): Promise<void> {
   const { day, from, to } = split;
   const told = [...transactionStore.getState().transactions.values()].filter(isSplit);
   const known = told.find((entry) => entry.accountId === accountId && entry.date.startsWith(day));
-  const completed = known && { ...known, ratio: { from, to }, userEdited: true };
-  await enter(completed ?? typedEntry(split));
+  if (!known) return enter(typedEntry(split));
+  // The ratio that he corrects may have been that of another split.
+  const { splitDay: _, ...row } = known;
+  await enter({ ...row, ratio: { from, to }, userEdited: true });
 }
 
 /** A line without shares lends its words to what the journal holds. */

@@ -61,7 +61,8 @@ function exchangeShares(truth: Truth, held: Held, exchange: Exchange): void {
  */
 export function truthOf(history: readonly Operation[]): Truth {
   const truth: Truth = { shares: new Map(), cashEur: 0, contributionsEur: 0, gains: new Map() };
-  let underwayEur: number | undefined;
+  /** By the id of the arrival, where the shares have left this very account. */
+  const underwayEur = new Map<number, number>();
   for (const operation of history) {
     const { amountEur } = operation;
     truth.cashEur += amountEur;
@@ -84,12 +85,13 @@ export function truthOf(history: readonly Operation[]): Truth {
     } else if (operation.type === "EXCHANGE") {
       exchangeShares(truth, held, operation);
     } else if (operation.type === "LEAVING") {
-      underwayEur = (held.costEur * operation.quantity) / held.quantity;
+      const costEur = (held.costEur * operation.quantity) / held.quantity;
+      underwayEur.set(operation.id + 1, costEur);
       held.quantity -= operation.quantity;
-      held.costEur -= underwayEur;
-      truth.contributionsEur -= underwayEur;
+      held.costEur -= costEur;
+      truth.contributionsEur -= costEur;
     } else if (operation.type === "ARRIVAL") {
-      const costEur = underwayEur ?? operation.costEur;
+      const costEur = underwayEur.get(operation.id) ?? operation.costEur;
       held.quantity += operation.quantity;
       held.costEur += costEur;
       truth.contributionsEur += costEur;
@@ -113,7 +115,7 @@ const isTradedAt = (broker: Broker, security: Security) =>
     ? broker === "tradeRepublic"
     : broker !== "fortuneo" || security.currency === "EUR";
 
-const TELLS_SPLITS: readonly Broker[] = ["tradeRepublic", "saxo"];
+const TELLS_SPLITS: readonly Broker[] = ["tradeRepublic", "saxo", "degiro", "interactiveBrokers"];
 
 /** What one broker knows of a history. */
 export const knownTo = (broker: Broker, history: readonly Operation[]) =>
@@ -127,7 +129,10 @@ function purchases(random: Random, day: string, security: Security, brokers: rea
   const purchase = { ...buy(day, security, [quantity, priceEur, feeEur]), broker };
   const again = buy(day, security, [quantity, priceEur, feeEur]);
   const otherPart = { ...buy(day, security, [4, priceEur]), broker, order: purchase.order };
-  const atAnother = { ...again, broker: pick(random, brokers) };
+  const other = pick(random, brokers);
+  // No importer knows BoursoBank: its row could be that of the other one.
+  const isAlike = other !== broker && [broker, other].includes("boursobank");
+  const atAnother = { ...again, broker: isAlike ? broker : other };
   const more: Trade[][] = [[otherPart], [{ ...again, broker }], [atAnother]];
   return [purchase, ...(more[random(8)] ?? [])];
 }
@@ -164,11 +169,25 @@ const isSplitLately = (history: readonly Operation[], security: Security, day: s
     (operation) =>
       ((operation.type === "SPLIT" && operation.security === security) ||
         (operation.type === "EXCHANGE" && operation.successor === security)) &&
-      Date.parse(day) - Date.parse(operation.day) < 20 * 86_400_000,
+      isWithinWeeks(operation, day),
   );
 
+const isWithinWeeks = ({ day }: Operation, today: string) =>
+  Date.parse(today) - Date.parse(day) < 20 * 86_400_000;
+
+const isMovedLately = (history: readonly Operation[], security: Security, day: string) =>
+  history.some(
+    (operation) =>
+      operation.type === "LEAVING" &&
+      operation.security === security &&
+      isWithinWeeks(operation, day),
+  );
+
+const isArrivalOf = (security: Security, broker: Broker) => (operation: Operation) =>
+  operation.type === "ARRIVAL" && operation.security === security && operation.broker === broker;
+
 /** Half of what a broker holds of a share, or all of it, goes to another one. */
-function moves(
+function makeMoves(
   random: Random,
   day: string,
   history: readonly Operation[],
@@ -191,6 +210,8 @@ interface HistoryOptions {
   hasSplits?: boolean;
   /** Shares go from the other brokers to this one. */
   movesTo?: Broker | undefined;
+  /** They go from any of them to any other, "once": and none on from where they have come. */
+  moves?: "often" | "once" | undefined;
   holdsCrypto?: boolean;
   /**
    * Shares become others or leave for money, dividends are announced, and there are taxes: each as far as
@@ -204,8 +225,8 @@ interface HistoryOptions {
  *
  * Left out is what nobody could know afterwards: the order of a purchase and a sale of one share
  * on one day, as most files have no time; a split that one broker tells by the shares that he
- * added, and another who held some not at all; and a second split of one share within a fortnight,
- * which can't be told from one that is booked twice.
+ * added, and another who held some not at all; a second split of one share within a fortnight, which
+ * can't be told from one that is booked twice; and shares that leave then, perhaps as many as it took.
  */
 export function makeHistory(
   random: Random,
@@ -217,6 +238,7 @@ export function makeHistory(
     groups = LOOKALIKES,
     hasSplits = true,
     movesTo,
+    moves,
     holdsCrypto = false,
     tells,
   } = options;
@@ -262,11 +284,20 @@ export function makeHistory(
     if (kind === 10) return [{ ...pay(day, -(100 + random(300))), broker: pick(random, brokers) }];
     if (kind === 11 && movesTo) {
       const from = holders.find(([one]) => one !== movesTo)?.[0];
-      return from ? moves(random, day, history, { security, from, to: movesTo }) : [];
+      return from ? makeMoves(random, day, history, { security, from, to: movesTo }) : [];
+    }
+    if (kind === 11 && moves && !isSplitLately(history, security, day)) {
+      const hasCome = (one: Broker) => history.some(isArrivalOf(security, one));
+      const from = holders.find(([one]) => moves === "often" || !hasCome(one))?.[0];
+      const to = trading.find((one) => one !== from);
+      return from && to ? makeMoves(random, day, history, { security, from, to }) : [];
     }
     if (kind === 11 || holders.length === 0) return [];
     if (kind === 9) {
-      const isSplit = hasSplits && !isSplitLately(history, security, day);
+      const isSplit =
+        hasSplits &&
+        !isSplitLately(history, security, day) &&
+        !(moves && isMovedLately(history, security, day));
       return isSplit ? splits(random, day, security, holders, tells) : [];
     }
     const [broker, held] = pick(random, holders);

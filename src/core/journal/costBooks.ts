@@ -199,11 +199,30 @@ export class AverageBook implements CostBook {
   }
 }
 
+type Ratio = NonNullable<SplitEntry["ratio"]>;
+
+const isWhole = (quantity: number) => Math.abs(quantity - Math.round(quantity)) < SHARE_TOLERANCE;
+
+/**
+ * What one share becomes. Where the market alone tells it, the holder of 24 shares gets 26 for 11 in the place of
+ * 10, and money for the rest. Who holds fractions, or gets some, has a broker that keeps them.
+ */
+function factorOf(
+  { splitDay, addedShares = 0 }: SplitEntry,
+  { from, to }: Ratio,
+  held: number,
+): number {
+  const isRounded = splitDay !== undefined && to > from && isWhole(held) && isWhole(addedShares);
+  return isRounded && held > 0
+    ? Math.floor((held * to) / from + SHARE_TOLERANCE) / held
+    : to / from;
+}
+
 function bookSplit(book: CostBook, entry: SplitEntry): void {
   const { ratio, addedShares = 0, untoldShares = 0 } = entry;
   if (untoldShares > 0) book.add({ ...entry, isCostUnknown: true }, untoldShares, 0);
   const held = book.quantity();
-  if (ratio) book.multiply(ratio.to / ratio.from);
+  if (ratio) book.multiply(factorOf(entry, ratio, held));
   else if (isEmptying(entry)) book.empty();
   else if (held > SHARE_TOLERANCE) book.multiply(Math.max(0, held + addedShares) / held);
   else if (addedShares > 0) book.add(entry, addedShares, 0);

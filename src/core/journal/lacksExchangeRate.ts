@@ -13,15 +13,5 @@ export function lacksExchangeRate(entry: Transaction): boolean {
   return (deviseInstrument || "EUR") !== "EUR" && fxRate === 1 && amountEur !== 0;
 }
 
-/**
- * Whether a purchase is converted at the rate of another day than its own: that on which its shares were
- * typed, or came from another broker.
- */
-export function isAtRateOfOtherDay(entry: TradeEntry): boolean {
-  if (entry.opening) return entry.opening.isRateOfDay === true;
-  const { isReceived, isCostUnknown, asRead, deviseInstrument } = entry;
-  // A note alone says nothing of it.
-  const isCorrected = asRead?.date !== undefined || asRead?.amountEur !== undefined;
-  const isForeign = (deviseInstrument || "EUR") !== "EUR" && entry.fxRate !== 1;
-  return isReceived === true && isForeign && !isCostUnknown && !isCorrected;
-}
+/** Whether a purchase is converted at the rate of another day than its own: that on which its shares were typed. */
+export const isAtRateOfTyping = ({ opening }: TradeEntry) => opening?.isRateOfDay === true;

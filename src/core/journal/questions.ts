@@ -1,5 +1,6 @@
+import { daysBetween } from "../format/calendar";
 import { groupBy } from "../format/groupBy";
-import { findSecurity, type SecurityName } from "../reference/securities";
+import { findSecurity, isSameSecurity, type SecurityName } from "../reference/securities";
 import {
   hasKnownSize,
   isMerger,
@@ -11,8 +12,9 @@ import {
 } from "./families";
 import { sortTransactions } from "./order";
 import type { UntoldOrder } from "./orderOfDay";
+import { canBring, FORTNIGHT_DAYS } from "./reading/sharesOfSplits";
 import { dayOfEntry } from "./reading/told";
-import type { Doubt, MergerEntry, Transaction, UnreadRow } from "./records";
+import type { Doubt, MergerEntry, SplitEntry, Transaction, UnreadRow } from "./records";
 import type { JournalData } from "./storedJournal";
 import type { MarketSplit, UntoldSplit } from "./untoldSplits";
 
@@ -70,6 +72,24 @@ function securityFinder(entries: readonly SecurityEntry[]) {
   };
 }
 
+interface KnownSplit {
+  ratio: SplitEntry["ratio"] | undefined;
+  accountId: string;
+  day: string;
+  security: SecurityName;
+}
+
+/** Shares that came without money on the days of a split are that split. */
+const isOfSplit =
+  ({ accountId, sharesAlone, ...row }: UnreadRow, security: SecurityName | undefined) =>
+  (split: KnownSplit) =>
+    sharesAlone !== undefined &&
+    security !== undefined &&
+    split.accountId === accountId &&
+    Math.abs(daysBetween(split.day, dayOf(row))) <= FORTNIGHT_DAYS &&
+    (!split.ratio || canBring(split.ratio, sharesAlone)) &&
+    isSameSecurity(split.security, security);
+
 /** All that is asked of these entries, of rows that nobody could read and of untold splits, oldest first. */
 export function questionsOf(
   entries: readonly Transaction[],
@@ -78,12 +98,22 @@ export function questionsOf(
   const ofSecurities = entries.filter(isSecurityEntry);
   const securityOfRow = securityFinder(ofSecurities);
   const answered = new Set(Array.from(transactions.values(), ({ answers }) => answers));
-  const ofRows = [...unread.values()].map((row): Question => {
+  const told = ofSecurities.filter(isSplit).map((entry): KnownSplit => {
+    const { accountId, ratio } = entry;
+    return { accountId, day: dayOf(entry), ratio, security: securityOf(entry) };
+  });
+  const untold = new Map(untoldSplits.map((split) => [split, { ...split, ratio: split }]));
+  const ofRows = [...unread.values()].flatMap((row): Question[] => {
     const { id, accountId, reason } = row;
     const day = dayOf(row);
     const isDismissed = dismissed.has(id);
     const security = securityOfRow(row);
-    return { id, accountId, day, kind: "unread", security, reason, isDismissed };
+    const isSame = isOfSplit(row, security);
+    // Of one event there is one question: the market knows more of a split, unless the row has its answer.
+    if (isDismissed || answered.has(id)) {
+      for (const [split, known] of untold) if (isSame(known)) untold.delete(split);
+    } else if ([...told, ...untold.values()].some(isSame)) return [];
+    return [{ id, accountId, day, kind: "unread", security, reason, isDismissed }];
   });
   const ofEntries = ofSecurities.flatMap((entry): Question[] => {
     const { accountId, doubt, toldBy = entry.id } = entry;
@@ -95,7 +125,7 @@ export function questionsOf(
     const [day, security] = [dayOf(entry), securityOf(entry)];
     return [{ id, accountId, day, kind, security, entry, isDismissed }];
   });
-  const ofMarket = untoldSplits.map((split): Question => {
+  const ofMarket = Array.from(untold.keys(), (split): Question => {
     const { id, accountId, day, security } = split;
     return { id, accountId, day, kind: "split", security, split, isDismissed: dismissed.has(id) };
   });

@@ -260,6 +260,8 @@ export interface UnreadRow {
   instrumentName?: string;
   /** Of the security's price, where the row tells it. */
   deviseInstrument?: string;
+  /** How many came, where no money moved: perhaps those of a split. */
+  sharesAlone?: number;
 }
 
 /** The user has said of a question that there is nothing to enter. */

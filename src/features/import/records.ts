@@ -30,6 +30,8 @@ export interface AboutRow {
   instrumentName?: string;
   /** Of the security's price, where the row tells it. */
   deviseInstrument?: string;
+  /** How many came, where no money moved. */
+  sharesAlone?: number;
   /**
    * The broker's own reference, or the row's content: what the entry's `key` or `hashedContent` will be
    * once somebody can read the row. It then is no question any more.

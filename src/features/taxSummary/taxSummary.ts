@@ -3,7 +3,7 @@ import { accountOwnerId, isPeaTypeAccount, openingDayOf } from "../../core/accou
 import { roundCents } from "../../core/format/numbers";
 import { toMillis } from "../../core/journal/engine";
 import { isDividend, isSecurityEntry, isTrade, securityOf } from "../../core/journal/families";
-import { isAtRateOfOtherDay, lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
+import { isAtRateOfTyping, lacksExchangeRate } from "../../core/journal/lacksExchangeRate";
 import { sortTransactions } from "../../core/journal/order";
 import { untoldOrders } from "../../core/journal/orderOfDay";
 import {
@@ -225,7 +225,7 @@ export function taxSummary(
       ...(method === "cmp" ? untoldOrders(declared, year).map(questionOfOrder) : []),
       ...coinsOrFunds(taxed.filter(isOfYear), marketSymbols),
     ].filter((question) => isInScope(question.accountId)),
-    entriesAtTypedRate: tradesOfSold.filter(isAtRateOfOtherDay),
+    entriesAtTypedRate: tradesOfSold.filter(isAtRateOfTyping),
     settledNextYear: sales.filter(isSettledLater),
     settledThisYear,
     dividendsOfMixedTax: dividends.filter(isOfMixedTax),

@@ -1,4 +1,4 @@
-import { isPayment } from "../trueOperations";
+import { isPayment, type Move } from "../trueOperations";
 import { EUR_PER_USD } from "../trueSecurities";
 import { type Booked, type BrokerForm, comma, dayFirst, localPrice } from "./form";
 
@@ -24,9 +24,19 @@ function boursobankRow(operation: Booked): string[] {
   return taxEur > 0 ? [row, tax] : [row];
 }
 
+/** At the price of that day. What leaves isn't told. */
+function arrival({ day, type, security, quantity }: Move): string[] {
+  const days = `${dayFirst(day)};${dayFirst(day)}`;
+  const named = `${security.name.toUpperCase()};${security.isin}`;
+  return type === "ARRIVAL"
+    ? [`${days};DEPOT DE TITRES VIFS;${named};0,00;${quantity};123,4500 €`]
+    : [];
+}
+
 export const boursobank: BrokerForm = {
   header: "Date opération;Date valeur;Opération;Valeur;Code ISIN;Montant;Quantité;Cours",
   rowsOf: boursobankRow,
+  movesOf: arrival,
   tells: ["TRANSACTION_TAX"],
   isNewestFirst: true,
 };

@@ -1,4 +1,4 @@
-import { type CorporateAction, isPayment } from "../trueOperations";
+import { type CorporateAction, isPayment, type Move } from "../trueOperations";
 import { type Booked, type BrokerForm, comma, dayFirst, sharesAdded } from "./form";
 
 /** By its name alone; no references, and of splits only shares that were given. */
@@ -40,10 +40,18 @@ function announcement(action: CorporateAction): string[] {
   return [`${name};${kind};Euronext;${dayFirst(action.day)};;0,00;${gross};0,00;${gross};EUR`];
 }
 
+/** What leaves isn't told. */
+function arrival({ day, type, security, quantity }: Move): string[] {
+  const told = `Transfert de portefeuille entrant;;${dayFirst(day)};${quantity}`;
+  const row = `${security.name.toUpperCase()};${told};0,00;0,00;0,00;0,00;EUR`;
+  return type === "ARRIVAL" ? [row] : [];
+}
+
 export const fortuneo: BrokerForm = {
   header:
     "libellé;Opération;Place;Date;Qté;Prix d'éxé;Montant brut;Courtage/Prélèvement;Montant net;Devise",
   rowsOf: fortuneoRow,
+  movesOf: arrival,
   actionsOf: announcement,
   tells: ["BONUS", "ANNOUNCEMENT", "DIVIDEND_TAX", "TRANSACTION_TAX"],
   isNewestFirst: true,

@@ -1,5 +1,11 @@
 import type { Tells } from "../trueActions";
-import { type Broker, isCorporateAction, isMove, type Operation } from "../trueOperations";
+import {
+  type Broker,
+  isCorporateAction,
+  isMove,
+  type Move,
+  type Operation,
+} from "../trueOperations";
 import { boursobank } from "./boursobank";
 import { degiro, degiroStatement } from "./degiro";
 import type { BrokerForm, FileOptions } from "./form";
@@ -30,6 +36,10 @@ const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", Broke
 
 /** For histories in which more happens than orders and payments. */
 export const brokerTells: Tells = (broker, what) => FORMS[broker].tells?.includes(what) ?? false;
+
+/** Who tells nothing of it leaves it to the user to enter. */
+export const tellsMove = (broker: Broker, move: Move) =>
+  (FORMS[broker].movesOf?.(move) ?? []).length > 0;
 
 type Download = keyof typeof FORMS | "saxoDetailed";
 

@@ -1,4 +1,4 @@
-import { type CorporateAction, isPayment } from "../trueOperations";
+import { type CorporateAction, isPayment, type Move } from "../trueOperations";
 import { EUR_PER_USD } from "../trueSecurities";
 import {
   type Booked,
@@ -41,6 +41,15 @@ function saxoRow(operation: Booked, { withoutIsin }: FileOptions): string[] {
   return [row("Opération", event, String(5_000_000_000 + order), named)];
 }
 
+/** At the price of that day, which says nothing of what they had cost. */
+function saxoMove({ id, day, type, security, quantity }: Move): string[] {
+  const shares = type === "ARRIVAL" ? `entrant ${quantity}` : `sortant -${quantity}`;
+  const event = `Transfert ${shares} @ 123,45 ${security.currency}`;
+  const listing = `${symbolOnly(security.symbol)}:${security.place}`;
+  const named = `${security.isin};${security.currency};${listing};${fullName(security)}`;
+  return [`1000001;1000001EUR;${day};${day};Opération;${event};0;1;${6_000_000_000 + id};${named}`];
+}
+
 /** Without a number of shares: the detailed file has it. */
 function saxoAction(action: CorporateAction): string[] {
   if (action.type === "ANNOUNCEMENT") return [];
@@ -57,6 +66,7 @@ export const saxo: BrokerForm = {
   header:
     "ID client;Compte ID;Date d'opération;Date de valeur;Type;Événement;Montant comptabilisé;Taux de change;Ordre ID;Code ISIN de l'instrument;Devise de l'instrument;Symbole;Instrument",
   rowsOf: saxoRow,
+  movesOf: saxoMove,
   actionsOf: saxoAction,
   tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
   isNewestFirst: true,

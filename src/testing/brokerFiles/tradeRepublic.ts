@@ -58,12 +58,11 @@ function tradeRepublicRow(operation: Booked): string[] {
   return row(["TRADING", type], [shares, priceEur.toFixed(6), value, fee]);
 }
 
-/** Shares from another broker, without a price. */
-function tradeRepublicArrival(move: Move): string[] {
-  const figures = [move.quantity.toFixed(10), "", "", ""];
-  return move.type === "ARRIVAL"
-    ? [tradeRepublicLine(move, ["DELIVERY", "FREE_RECEIPT"], figures)]
-    : [];
+/** Shares from another broker, or to one, without a price. */
+function tradeRepublicMove(move: Move): string[] {
+  const shares = move.type === "ARRIVAL" ? move.quantity : -move.quantity;
+  const figures = [shares.toFixed(10), "", "", ""];
+  return [tradeRepublicLine(move, ["DELIVERY", "FREE_RECEIPT"], figures)];
 }
 
 /** What went, what came and the money each have a row; a split tells what was added. */
@@ -91,7 +90,7 @@ export const tradeRepublic: BrokerForm = {
   header:
     "datetime,date,account_type,category,type,asset_class,name,symbol,shares,price,amount,fee,tax,currency,original_amount,original_currency,fx_rate,description,transaction_id,counterparty_name,counterparty_iban,payment_reference,mcc_code",
   rowsOf: tradeRepublicRow,
-  movesOf: tradeRepublicArrival,
+  movesOf: tradeRepublicMove,
   actionsOf: tradeRepublicAction,
   tells: ["SPLIT", "BONUS", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
 };

@@ -1,4 +1,4 @@
-import { type CorporateAction, isPayment } from "../trueOperations";
+import { type CorporateAction, isPayment, type Move } from "../trueOperations";
 import { EUR_PER_USD, type Security } from "../trueSecurities";
 import { type Booked, type BrokerForm, fullName, localPrice, symbolOnly } from "./form";
 
@@ -47,6 +47,12 @@ function actionRows(action: CorporateAction): string[] {
   ];
 }
 
+function moveRow({ id, day, type, security, quantity }: Move): string[] {
+  const named = `${security.isin},${symbolOnly(security.symbol)},"${fullName(security)}",`;
+  const action = type === "ARRIVAL" ? "Transfer in" : "Transfer out";
+  return [`${action},${day} 10:00:${seconds(id)},${named},M${id},${quantity.toFixed(10)},,,,,,,,,`];
+}
+
 /** By a bare symbol, its ISIN and the currency of its price. */
 function trading212Row(operation: Booked): string[] {
   const { id, day, type, amountEur } = operation;
@@ -84,6 +90,7 @@ export const trading212: BrokerForm = {
   header:
     "Action,Time (UTC),ISIN,Ticker,Name,Notes,ID,No. of shares,Price / share,Currency (Price / share),Exchange rate,Total,Currency (Total),Currency conversion fee,Currency (Currency conversion fee),Withholding tax,Currency (Withholding tax)",
   rowsOf: trading212Row,
+  movesOf: moveRow,
   actionsOf: actionRows,
   tells: ["SPLIT", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX"],
 };

@@ -87,9 +87,10 @@ function isSameEvent(typed: ToldSecurity, row: ToldSecurity, comparison: Compari
   const isFree = ours.amountEur === 0 && theirs.amountEur === 0;
   if (!isMerger(row) && !isFree) return isPaid && days <= DAYS_TYPED_APART;
   if (days > DAYS_OF_ACTIONS) return false;
-  if (isPaid || isMerger(typed)) return true;
-  const isPaidApart = theirs.amountEur === 0 && (theirs.quantity ?? 0) < 0;
-  return isPaidApart && !areBothHeld(theirs.quantity ?? 0, row, comparison);
+  if (isMerger(typed)) return true;
+  // Shares that went without money may have become others, and as many have gone elsewhere.
+  const isUnpaid = isMerger(row) && theirs.amountEur === 0 && (theirs.quantity ?? 0) < 0;
+  return isUnpaid ? !areBothHeld(theirs.quantity ?? 0, row, comparison) : isPaid;
 }
 
 /** Their cancellation stands in the same file, or in another one. Each security is looked through once. */

@@ -19,14 +19,16 @@ const isArrival = (entry: SecurityEntry): entry is Arrival =>
 
 const isSent = (entry: SecurityEntry) => entry.type === "CORRECTION" && entry.isSent === true;
 
-/** The broker has sent them away, or the user takes them out of the account that they came from. */
+/** Where a broker tells nothing of shares that come or go, the user enters them. */
+const isEntered = (entry: SecurityEntry) =>
+  entry.type === "CORRECTION" &&
+  entry.source === "manual" &&
+  !entry.opening &&
+  entry.amountEur === 0 &&
+  entry.costEur === undefined;
+
 const isLeaving = (entry: SecurityEntry) =>
-  isSent(entry) ||
-  (entry.type === "CORRECTION" &&
-    entry.source === "manual" &&
-    !entry.opening &&
-    entry.amountEur === 0 &&
-    (entry.quantity ?? 0) < 0);
+  isSent(entry) || (isEntered(entry) && quantityOf(entry) < 0);
 
 /** Brokers take weeks. */
 export const LONGEST_WAY_DAYS = 60;
@@ -34,7 +36,10 @@ export const LONGEST_WAY_DAYS = 60;
 /** What one broker has sent to another of the same account: the shares never left that. */
 function findSentWithin(entries: readonly SecurityEntry[]): ReadonlySet<SecurityEntry> {
   const known = new Set<SecurityEntry>();
-  const arrivals = groupBy(entries.filter(isArrival), ({ quantity }) => quantity);
+  const arrivals = groupBy(
+    entries.filter((entry) => isArrival(entry) || isEntered(entry)),
+    quantityOf,
+  );
   for (const sent of entries.filter(isSent)) {
     const [arrival] = (arrivals.get(-quantityOf(sent)) ?? [])
       .filter((one) => !known.has(one) && daysApart(one, sent) <= LONGEST_WAY_DAYS)
@@ -60,8 +65,12 @@ const isRest = (missing: number, { quantity }: Arrival) =>
   missing <= Math.min(0.01, 0.01 * quantity);
 
 /** As if the shares had been there before: so they are, where the user has typed them. */
-export const asKnown = (entry: SecurityEntry): SecurityEntry =>
-  isArrival(entry) ? partOf(entry, 0) : entry;
+export function asKnown(entries: readonly SecurityEntry[]): readonly SecurityEntry[] {
+  const sentWithin = findSentWithin(entries);
+  return entries
+    .filter((entry) => !sentWithin.has(entry))
+    .map((entry) => (isArrival(entry) ? partOf(entry, 0) : entry));
+}
 
 /** What each broker holds, by what he tells, and what the user has entered. */
 function createHoldings() {

@@ -180,6 +180,29 @@ export function laterPurchases(later: readonly LaterShares[], place: Place): Sec
   });
 }
 
+const isOfUnknownCost = (entry: SecurityEntry) =>
+  entry.type === "MERGER"
+    ? (entry.quantity ?? 0) > 0 && !entry.carried && entry.costEur === undefined
+    : entry.type === "CORRECTION" && (entry.quantity ?? 0) > 0 && entry.isCostUnknown === true;
+
+/**
+ * Shares that came, and whose cost no file knows, but the user: they are among those that he has typed since.
+ */
+export function sharesOfKnownCost(
+  lines: readonly TypedShares[],
+  told: readonly SecurityEntry[],
+): ReadonlySet<SecurityEntry> {
+  const came = new Set(lines.length > 0 ? told.filter(isToldByBroker).filter(isOfUnknownCost) : []);
+  if (came.size === 0 || lines.some(({ isCostUnknown }) => isCostUnknown)) return new Set();
+  const partOfHeld = partOfShares(told, daysOf(lines));
+  const part = partOfHeld.filter((entry) => came.has(entry));
+  const held = { quantity: sum(lines.map(({ quantity }) => quantity)), costEur: 0 };
+  const others = partOfHeld.filter((entry) => !came.has(entry));
+  const missing = sharesBefore(held, others).quantity;
+  const quantity = sum(part.map((entry) => ("quantity" in entry && entry.quantity) || 0));
+  return new Set(missing > quantity - SHARE_TOLERANCE ? part : []);
+}
+
 /** The shares of one security that were there before what is told of it. */
 export function openingShares(
   lines: readonly TypedShares[],

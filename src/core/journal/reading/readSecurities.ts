@@ -6,7 +6,7 @@ import type { ToldEntry, Transaction } from "../records";
 import { settleAdded } from "./addedShares";
 import { findCancelled } from "./cancelledTrades";
 import { asKnown, readMoves } from "./movedShares";
-import { laterPurchases, openingShares } from "./openingShares";
+import { laterPurchases, openingShares, sharesOfKnownCost } from "./openingShares";
 import { withPurchaseTaxes } from "./purchaseTaxes";
 import { readRepeatedSplits } from "./repeatedSplits";
 import { withoutRepeats } from "./repeats";
@@ -89,16 +89,23 @@ function readSecurity(security: Security, accountId: string, isReached: boolean)
     ([entry, meaning]) => [entry, underTicker(withTaxHeldBack(meaning), ticker)] as const,
   );
   const entries = withPurchaseTaxes(meant.map(([, entry]) => entry));
-  const read = new Map(meant.map(([entry], index) => [entry, entries[index]]));
   const isCounted = entries.some(changesShares) || typed.some(({ isApart }) => !isApart);
   const place = { accountId, ticker, isReached };
   const { lines, later } = settleAdded(typed, entries);
-  const opened = isCounted ? openingShares(lines, entries.map(asKnown), place) : [];
+  const typedToo = sharesOfKnownCost(lines, entries);
+  const counting = entries.filter((entry) => !typedToo.has(entry));
+  const read = new Map(
+    meant.flatMap(([entry], index) => {
+      const meaning = entries[index];
+      return meaning && !typedToo.has(meaning) ? [[entry, meaning] as const] : [];
+    }),
+  );
+  const opened = isCounted ? openingShares(lines, asKnown(counting), place) : [];
   const opening = [
     ...(isReached ? opened : withDoubtOfCost(opened, lines, entries)),
     ...laterPurchases(later, place),
   ];
-  const moves = readMoves([...opening, ...entries]);
+  const moves = readMoves([...opening, ...counting]);
   const meanings = new Map<ToldEntry, Transaction | undefined>();
   for (const entry of told) {
     const meant = read.get(entry);

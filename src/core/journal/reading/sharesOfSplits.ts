@@ -12,7 +12,7 @@ import { dayOfEntry, daysApart, isToldByBroker, tellerOf } from "./told";
 
 type ToldSplit = ToldSecurity & SplitEntry;
 
-const FORTNIGHT_DAYS = 14;
+export const FORTNIGHT_DAYS = 14;
 
 /** Came without money, or went so where there are less than none. */
 function sharesAlone(entry: ToldSecurity): number {
@@ -30,7 +30,10 @@ const countedBy = ({ addedShares, isOfShares, ratio }: ToldSplit) =>
   addedShares ?? (isOfShares && ratio ? ratio.to - ratio.from : undefined);
 
 /** Whether a split brings so many on any number of shares. Of a fraction most brokers give none. */
-function canBring({ from, to }: NonNullable<SplitEntry["ratio"]>, quantity: number): boolean {
+export function canBring(
+  { from, to }: NonNullable<SplitEntry["ratio"]>,
+  quantity: number,
+): boolean {
   const perShare = to / from - 1;
   const fewest = Math.ceil(quantity / perShare - 1e-6);
   return !Number.isInteger(quantity) || Math.floor(fewest * perShare + 1e-6) === quantity;

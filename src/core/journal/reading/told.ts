@@ -1,4 +1,5 @@
 import { daysBetween, earliestDay, latestDay } from "../../format/calendar";
+import { isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { originOf } from "../rowOrigin";
 
@@ -23,6 +24,8 @@ export const asRead = (entry: ToldEntry): ToldEntry =>
  * same purchase is one of the 10, as most of a day's operations come before the typing.
  */
 function isOnTop(entry: JournalEntry, day: string): boolean {
+  // The market counts new shares from the morning of a split on.
+  if (isSplit(entry) && entry.splitDay) return entry.splitDay > day;
   const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;
   return isEnteredLater || (entry.onTopOf ?? "") >= day;
 }

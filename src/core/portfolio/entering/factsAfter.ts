@@ -25,16 +25,14 @@ export function factsWithout(facts: Facts, entry: Transaction): Facts {
 /** What isn't stored yet must not push the real journal out of the reader's memory. */
 const readIf = createJournalReader();
 
-/** What an account would hold, were this all that was said. */
+/**
+ * What an account would hold, were this all that was said. The others tell what shares had cost that come from
+ * there.
+ */
 export function holdingsIf(facts: Facts, accountId: string): Holdings {
   const { positions, accounts, fxRates, marketSymbols } = facts;
-  const ofAccount = (entries: Facts["transactions"]) =>
-    byId([...entries.values()].filter((entry) => entry.accountId === accountId));
-  const told = {
-    transactions: ofAccount(facts.transactions),
-    deleted: ofAccount(facts.deleted),
-  };
   const typedOf = typedFigures(positions, accounts, fxRates);
-  const { entries: journal, securityOfLine } = readIf(told, typedOf, marketSymbols);
+  const { entries, securityOfLine } = readIf(facts, typedOf, marketSymbols);
+  const journal = entries.filter((entry) => entry.accountId === accountId);
   return { ...facts, journal, securityOfLine };
 }

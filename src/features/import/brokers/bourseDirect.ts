@@ -21,6 +21,7 @@ import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { namedSecurity } from "../toolbox/securities";
+import { sharesAlone, sharesReceived } from "../toolbox/shares";
 import { tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.bourseDirect";
@@ -228,6 +229,16 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     const cost = { priceLocal: price, amountEur: -toCents(quantity * price), isReceived: true };
     return { key, entry: { type: "BUY", ...security, quantity, ...cost } };
   }
+  const areSharesAlone = quantity > 0 && net === 0;
+  if (starts("depot de titres") && areSharesAlone) {
+    return { key, entry: sharesReceived({ ...named, quantity }) };
+  }
+  if (starts("division") && areSharesAlone) {
+    return { key, entry: { type: "SPLIT", ...named, addedShares: quantity } };
+  }
+  if (starts("attribution") && areSharesAlone) {
+    return { key, entry: sharesAlone({ ...named, quantity }) };
+  }
   if (starts("indemnisation") && quantity > 0 && net > 0) {
     return { key, entry: { type: "MERGER", ...named, quantity: -quantity, amountEur: net } };
   }
@@ -238,6 +249,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     key,
     ...named,
     deviseInstrument: "EUR",
+    ...(areSharesAlone && { sharesAlone: quantity }),
   });
 }
 

@@ -21,7 +21,7 @@ import { readInstant } from "../toolbox/dates";
 import { fittingRate, isPence, readPointNumber, taxWithheldOn } from "../toolbox/numbers";
 import { isCsvWith, parseTable } from "../toolbox/parseTable";
 import { isinNotice, namedSecurity, tickerOfSecurity } from "../toolbox/securities";
-import { sharesAlone, sharesReceived } from "../toolbox/shares";
+import { sharesAlone, sharesReceived, sharesSent } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.trading212";
@@ -177,7 +177,7 @@ function movedShares(action: string, quantity: number, security: DatedSecurity):
     return { type: "MERGER", ...security, quantity: moved, ...pair };
   }
   if (kind === "transfer in") return sharesReceived({ ...security, quantity });
-  if (kind === "transfer out") return sharesAlone({ ...security, quantity: -quantity });
+  if (kind === "transfer out") return sharesSent({ ...security, quantity });
   return sharesAlone({ ...security, quantity, isCostUnknown: true });
 }
 

@@ -140,9 +140,7 @@ export function forecastImport(
     deletedCount,
     knownCount,
     journal: after,
-    arrivals: entries.some((entry) => isTrade(entry) && entry.isReceived)
-      ? pricelessArrivals(after)
-      : [],
+    arrivals: pricelessArrivals(after).filter(({ id }) => !journal.transactions.has(id)),
     untold: entries.length > 0 ? untoldHoldings(holdings) : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     list,

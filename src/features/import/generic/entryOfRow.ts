@@ -5,6 +5,7 @@ import { passedOver, type RowOutcome, refused, withoutOperation } from "../toolb
 import { contentKey } from "../toolbox/ids";
 import { taxWithheldOn } from "../toolbox/numbers";
 import { namedSecurity } from "../toolbox/securities";
+import { sharesReceived } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 import { signedMoney } from "./judgeRow";
 import type { Operation } from "./operationWords";
@@ -19,11 +20,17 @@ export function keyOf(row: ToldRow, kind = ""): string {
 }
 
 function aboutRow(row: ToldRow): AboutRow | undefined {
-  const { date, ticker, amount, currency, typeText } = row;
+  const { date, ticker, amount, currency, typeText, quantity = 0 } = row;
   if (!date) return undefined;
   const key = keyOf(row, typeText);
   if (!ticker) return amount ? { date, key } : undefined;
-  return { date, key, ...namedSecurity({ ...row, ticker }), deviseInstrument: currency };
+  return {
+    date,
+    key,
+    ...namedSecurity({ ...row, ticker }),
+    deviseInstrument: currency,
+    ...(quantity > 0 && !amount && { sharesAlone: quantity }),
+  };
 }
 
 /** The user is asked: the row may change a security's figures, or the cash. */
@@ -56,6 +63,15 @@ function tradeOutcome(type: "BUY" | "SELL", row: ToldRow, date: string): RowOutc
     key: keyOf(row, type),
     entry: tradeEntry({ type, ...security, ...amounts, ...rate }),
   };
+}
+
+/** The price, if there is one, is that of the day. */
+function arrivalOutcome(row: ToldRow, date: string): RowOutcome {
+  const { ticker, quantity, currency } = row;
+  if (!ticker) return asked(row, refused(i18n.t("brokerImport.row.securityMissing")));
+  if (!quantity || quantity < 0) return asked(row, refused(i18n.t(`${TEXTS}.qtyMissing`)));
+  const shares = { date, ...namedSecurity({ ...row, ticker }), quantity };
+  return { key: keyOf(row, "BUY"), entry: sharesReceived(shares, currency) };
 }
 
 function dividendOutcome(row: ToldRow, date: string, areInEuros: () => boolean): RowOutcome {
@@ -106,6 +122,7 @@ export function entryOfRow(
 ): RowOutcome {
   const { date = "", ticker, amount, paidIn, currency, rate } = row;
   if (operation === "BUY" || operation === "SELL") return tradeOutcome(operation, row, date);
+  if (operation === "arrival") return arrivalOutcome(row, date);
   if (operation === "DIVIDEND") return dividendOutcome(row, date, areInEuros);
   if (amount === undefined) return refused(i18n.t("brokerImport.row.cashMissing"));
   const money = {

@@ -271,7 +271,6 @@ const HISTORIES: History[] = [
     lines: [
       BANK,
       bought,
-      `06/01/2026;Dépôt de titres vifs;EXEMPLE SA;${SHARE};7;;0,00`,
       `07/01/2026;Versement libre;FONDS MONDE;${FUND};5;100,00;500,00`,
       `08/01/2026;Annulation achat comptant;EXEMPLE SA;${SHARE};10;20,00;200,00`,
       `09/01/2026;Extourne vente;EXEMPLE SA;${SHARE};1;20,00;-20,00`,
@@ -285,7 +284,7 @@ const HISTORIES: History[] = [
     ],
     shares: { [SHARE]: [10, 200] },
     cashEur: -199,
-    asked: [6, 7, 8, 9, 10, 11, 12, 12, 12].map((day) => `2026-01-${String(day).padStart(2, "0")}`),
+    asked: [7, 8, 9, 10, 11, 12, 12, 12].map((day) => `2026-01-${String(day).padStart(2, "0")}`),
   },
 ];
 

@@ -13,7 +13,7 @@ const DIRECTIONS: Partial<Record<Operation, 1 | -1>> = {
 };
 
 /** Shares that came for nothing are no purchase, and no dividend in money. */
-const isPaid = (operation: Operation) => operation !== "SELL" && operation !== "purchaseTax";
+const isPaid = (operation: Operation) => !["SELL", "purchaseTax", "arrival"].includes(operation);
 
 const isOfMoney = (operation: Operation) =>
   operation === "transfer" || operation === "CASH_DEPOSIT" || operation === "CASH_WITHDRAWAL";

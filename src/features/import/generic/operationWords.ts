@@ -5,7 +5,7 @@ import type { UnknownWord, WordMeanings } from "../records";
 import { hasWord, normalizeHeader } from "../toolbox/cells";
 
 /** What a word says; "transfer" is of money, in the direction of its sign, unless the row has shares. */
-export type Operation = TransactionType | "transfer" | "purchaseTax";
+export type Operation = TransactionType | "transfer" | "purchaseTax" | "arrival";
 
 /** The first that names one of its words decides: "Frais sur achat" is a fee. */
 const KEYWORDS: [Operation, readonly string[]][] = [
@@ -52,6 +52,7 @@ const KEYWORDS: [Operation, readonly string[]][] = [
       "sparplan",
     ],
   ],
+  ["arrival", ["depot de titres"]],
   ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting", "top up"]],
   ["CASH_WITHDRAWAL", ["withdrawal", "retrait", "auszahlung", "opname"]],
   ["transfer", ["virement", "vir", "wire", "transfer", "uberweisung", "overboeking"]],

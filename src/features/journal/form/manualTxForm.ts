@@ -8,7 +8,7 @@ import {
   isSplit,
   isTrade,
 } from "../../../core/journal/families";
-import { isAtRateOfOtherDay } from "../../../core/journal/lacksExchangeRate";
+import { isAtRateOfTyping } from "../../../core/journal/lacksExchangeRate";
 import type { JournalEntry } from "../../../core/journal/records";
 import { sizeOfPiece } from "../../../core/reference/metalPresets";
 import { foreignTaxOf, heldBackFrom, reckonedDividendEur } from "./dividendForm";
@@ -75,7 +75,7 @@ export function transactionToFormState(entry: JournalEntry): ManualTxForm {
 
 /** Its euros come from price and rate: they follow the day, and what else is corrected. */
 function isReckoned(entry: JournalEntry, form: ManualTxForm): boolean {
-  if (isTrade(entry) && isAtRateOfOtherDay(entry)) return true;
+  if (isTrade(entry) && isAtRateOfTyping(entry)) return true;
   if (entry.source === "broker_import") return false;
   const reckonedEur = isDividend(entry) ? reckonedDividendEur(form) : reckonedAmountEur(form);
   return reckonedEur !== null && Math.abs(reckonedEur - (parseAmount(form.amountEur) ?? 0)) < 0.006;

@@ -1,6 +1,8 @@
 import type { Account, CashByEnvelope } from "../../../../core/accounts/records";
 import { envelopeOfDefaultAccount, positionAccountId } from "../../../../core/accounts/rules";
-import { dayKey } from "../../../../core/format/calendar";
+import { latestDay } from "../../../../core/format/calendar";
+import { dayOfEntry } from "../../../../core/journal/reading/told";
+import type { Transaction } from "../../../../core/journal/records";
 import { withRenamedLines } from "../../../../core/portfolio/accounts/contributions";
 import { isDemoActive } from "../../../../core/portfolio/demo/demoGuards";
 import { belongsInJournal, positionKey } from "../../../../core/portfolio/lines/lines";
@@ -38,23 +40,21 @@ export async function exportSnapshot(
   };
   const { fxRates } = portfolioStore.getState();
   const { document, journal, positions, accounts: held } = holdingsIn(documents, fxRates);
-  const withJournal = new Set(journal.map(({ accountId }) => accountId));
-  const today = dayKey(now);
+  const lastDays = lastDaysOf(journal);
   const accounts = held.map(({ hasUnknownCosts, ...account }) => {
     const slim = slimAccount(account);
-    if (!withJournal.has(account.id)) return slim;
-    // What a journal comes to is true today.
-    if (!hasUnknownCosts) return { ...slim, liquiditesAsOf: today, apportsNetsAsOf: today };
+    const day = lastDays.get(account.id);
+    if (!day) return slim;
+    if (!hasUnknownCosts) return { ...slim, liquiditesAsOf: day, apportsNetsAsOf: day };
     const { apportsNetsAsOf: _, ...others } = slim;
-    return { ...others, liquiditesAsOf: today, apportsNets: 0 };
+    return { ...others, liquiditesAsOf: day, apportsNets: 0 };
   });
   const lines = slimPositions(
-    positions.map((position) =>
+    positions.map((position) => {
+      const day = lastDays.get(positionAccountId(position));
       // A line that the journal doesn't count was true on its own day.
-      withJournal.has(positionAccountId(position)) && belongsInJournal(position)
-        ? asHeldOn(today, position)
-        : position,
-    ),
+      return day && belongsInJournal(position) ? asHeldOn(day, position) : position;
+    }),
     omissions,
   );
   const renamed = positions.flatMap((position, index) => {
@@ -96,7 +96,20 @@ const slimAccount = (account: Account): Account => ({
   apportsNets: shortened(account.apportsNets),
 });
 
-/** What a journal comes to is true on the day of the copy, whatever has brought the shares. */
+/**
+ * What a journal comes to is true on the day of its last operation: since then the user may have sold all, and
+ * not have told this device.
+ */
+function lastDaysOf(journal: readonly Transaction[]): ReadonlyMap<string, string> {
+  const last = new Map<string, string>();
+  for (const entry of journal) {
+    const { accountId, opening } = entry;
+    const day = latestDay([last.get(accountId), opening?.day, dayOfEntry(entry)]);
+    if (day) last.set(accountId, day);
+  }
+  return last;
+}
+
 function asHeldOn(day: string, position: EffectivePosition): EffectivePosition {
   const { dateAchat = position.firstBuyDate?.slice(0, 10) } = position;
   return { ...position, asOf: day, ...(dateAchat && { dateAchat }) };

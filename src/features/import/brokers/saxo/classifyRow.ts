@@ -1,7 +1,7 @@
 import { tickerCurrencyFromSuffix } from "../../../../core/reference/exchanges";
 import { type DraftEntry, type RowOutcome, refused } from "../../toolbox/collector";
-import { sharesSent } from "../../toolbox/shares";
-import { notedCurrency, tradeEntry } from "../../toolbox/trades";
+import { sharesReceived, sharesSent } from "../../toolbox/shares";
+import { tradeEntry } from "../../toolbox/trades";
 import {
   booked,
   inDoubt,
@@ -102,28 +102,16 @@ function tradeWarning(
   return saxoText("warnCurrencyInferred", { event, currency });
 }
 
-/** Shares from another broker, or to one: no cash moves, and the price is what they once cost. */
+/** Shares from another broker, or to one. The price is that of the day: it says nothing of their cost. */
 function transfer(row: DatedRow, order: SaxoTradeEvent): RowOutcome {
   const { quantity, kind } = order;
-  const security = { ...valuedOn(row), ...securityOf(row) };
-  const deviseInstrument = currencyOf(row, order);
-  const priceLocal = priceOf(row, order);
-  const arrival: DraftEntry = {
-    type: "BUY",
-    ...security,
-    quantity,
-    priceLocal,
-    deviseInstrument,
-    fxRate: 1,
-    amountEur: -quantity * priceLocal,
-    isReceived: true,
-    ...(priceLocal === 0 ? { isCostUnknown: true } : notedCurrency(deviseInstrument)),
-  };
+  const shares = { ...valuedOn(row), ...securityOf(row), quantity };
   return booked({
     kind,
     reference: orderReference(row),
     content: [row.date, row.symbol, quantity],
-    entry: kind === "transfer-in" ? arrival : sharesSent({ ...security, quantity }),
+    entry:
+      kind === "transfer-in" ? sharesReceived(shares, currencyOf(row, order)) : sharesSent(shares),
   });
 }
 

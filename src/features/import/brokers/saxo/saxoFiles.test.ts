@@ -49,8 +49,8 @@ describe("the plain file", () => {
 12,08/05/2026,08/05/2026,Opération,${VEN},Transfert sortant -10 @ 30.00 USD,0,,1,Non,Stock`;
 
   const SHOWN = {
-    // 20 shares for 905, of which 5 are sold. 600 dollars were 300 euros, and half of them left again.
-    shares: { EXM: [15, 678.75], VEN: [10, 150], FR0000000009: [5000, 4905] },
+    // 20 shares for 905, of which 5 are sold.
+    shares: { EXM: [15, 678.75], VEN: [10, "unknown"], FR0000000009: [5000, 4905] },
     // 8,000 - 905 + 7.50 + 268 - 4,905 + 3 - 6
     cashEur: 2462.5,
     // 268 - 226.25, and 7.50 + 3.
@@ -228,7 +228,7 @@ test.each([
   expect(journal()[0]).toMatchObject({ priceLocal: 20, deviseInstrument: "USD", fxRate: 0.5 });
 });
 
-test("the tax summary asks for the day of purchase of shares that came with a price in dollars", async () => {
+test("the tax summary asks what shares had cost that came at the price of the day", async () => {
   const header =
     "ID client;Date d'opération;Type;Instrument;Code ISIN de l'instrument;Devise de l'instrument;Symbole;Événement;Montant comptabilisé;Taux de change";
   const security = "Venue Inc;US0000000002;USD;VEN:xnas";
@@ -238,7 +238,6 @@ test("the tax summary asks for the day of purchase of shares that came with a pr
   ];
   await importFileText([header, ...rows].join("\n"), ACCOUNT);
   const { journal, accounts } = currentHoldings();
-  const { entriesAtTypedRate, sales } = taxSummary(journal, accounts, { year: 2026 });
-  expect(sales).toMatchObject([{ gainEur: 100 }]);
-  expect(entriesAtTypedRate).toMatchObject([{ ticker: "VEN", amountEur: -300 }]);
+  const { salesWithoutCost } = taxSummary(journal, accounts, { year: 2026 });
+  expect(salesWithoutCost).toMatchObject([{ ticker: "VEN", quantitySold: 20 }]);
 });

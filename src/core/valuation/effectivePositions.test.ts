@@ -89,6 +89,25 @@ test("a holding takes the user's words and the journal's figures", () => {
   ]);
 });
 
+test.each([
+  ["a purchase since tells a newer one", "2025-01-31", [], 125],
+  ["a later statement holds", "2025-04-30", [], 120],
+  ["units that were split since have another price", "2025-01-31", [2], 120],
+])("of a fund without a quote, %s", (_name, day, splits, coursManuel) => {
+  const fund = line("manual:fund", "av", {
+    valorisationManuelle: true,
+    coursManuel: 120,
+    coursManuelDate: `${day}T00:00:00.000Z`,
+    asOf: "2025-01-31",
+  });
+  const place = { ticker: fund.ticker, accountId: "av" };
+  const told = [
+    entries.buy(4, 500, { ...place, date: BOUGHT_ON }),
+    ...splits.map((to) => entries.split(1, to, { ...place, date: SOLD_ON })),
+  ];
+  expect(derive([fund], told)[0]?.coursManuel).toBe(coursManuel);
+});
+
 describe("which stored line a holding replaces", () => {
   test.each([
     {

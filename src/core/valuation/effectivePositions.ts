@@ -1,6 +1,7 @@
 import type { Account } from "../accounts/records";
 import { findAccount, isPeaTypeAccount } from "../accounts/rules";
 import { type JournalPosition, replayJournal } from "../journal/engine";
+import { isCorporateAction, isTrade } from "../journal/families";
 import { type JournalSecurity, securitiesOfJournal } from "../journal/journalSecurities";
 import { securityKey } from "../journal/securityKey";
 import type { Holdings } from "../portfolio/facts";
@@ -68,6 +69,26 @@ function lineOfHolding(
   return line;
 }
 
+/**
+ * What was paid for a unit without a quote, or received, says what it was worth on that day: a value that was
+ * read before would make a loss of every purchase at a higher one.
+ */
+function priceOfLastTrade(
+  { coursManuelDate = "" }: Position,
+  { entries, devise }: JournalPosition,
+) {
+  const since = entries.filter(({ date }) => date.slice(0, 10) > coursManuelDate.slice(0, 10));
+  // Of other units than those that are held now.
+  if (since.some(isCorporateAction)) return undefined;
+  return since
+    .filter(isTrade)
+    .filter(({ opening, isReceived, priceLocal, deviseInstrument }) => {
+      return !opening && !isReceived && priceLocal > 0 && deviseInstrument === devise;
+    })
+    .toSorted((a, b) => (a.date < b.date ? -1 : 1))
+    .at(-1);
+}
+
 /** The user's words with what the journal knows better: shares, cost, currency and account. */
 function withHolding(
   line: Position,
@@ -90,6 +111,11 @@ function withHolding(
   if (prixRevientEur !== undefined) position.prixRevientEurHistorique = prixRevientEur;
   if (holding.isCostUnknown || line.isCostUnknown) position.isCostUnknown = holding.isCostUnknown;
   if (firstBuyDate) position.firstBuyDate = firstBuyDate;
+  const trade = line.valorisationManuelle && priceOfLastTrade(line, holding);
+  if (trade) {
+    position.coursManuel = trade.priceLocal;
+    position.coursManuelDate = trade.date;
+  }
   if (security?.isin) position.isin = security.isin;
   if (security?.isListed) position.isListed = true;
   const otherTickers = tickersOf(security ?? holding).filter((name) => name !== position.ticker);

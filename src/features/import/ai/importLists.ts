@@ -20,7 +20,7 @@ export async function importLists(
   );
   const { positions, addSnapshot } = portfolioStore.getState();
   const matched = resolved.flatMap(
-    (list) => matchedSnapshot(list, choices.get(list.accountId)?.same, positions).snapshot,
+    (list) => matchedSnapshot(list, choices.get(list.accountId) ?? {}, positions).snapshot,
   );
   const after = lists.flatMap(({ accountId }) =>
     completingList(accountId, choices.get(accountId) ?? {}),

@@ -38,7 +38,7 @@ export async function commitImport(
   );
   const lists = imports.filter(isList);
   const listed = lists.flatMap(
-    (list) => matchedSnapshot(list, choicesOf(list.accountId).same, positions).snapshot,
+    (list) => matchedSnapshot(list, choicesOf(list.accountId), positions).snapshot,
   );
   const completing = lists.flatMap(({ accountId }) =>
     completingList(accountId, choicesOf(accountId)),

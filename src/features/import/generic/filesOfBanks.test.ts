@@ -335,6 +335,18 @@ describe("a list of what is held", () => {
     expect(transactionStore.getState().transactions.size).toBe(0);
   });
 
+  test("tells what a fund in euros is worth, which has neither code nor units", async () => {
+    const rows = [
+      `${FUND};MONDE;10,00;100,00;1 100,00;14;100,00;10,0000;110,00;05/03/2026`,
+      ";Fonds en euros;2,50;500,00;6 500,00;80;6 000,00;;;05/03/2026",
+      ";Liquidités en euros;;;500,00;6;;;;05/03/2026",
+    ];
+    await importLines(INSURER, ...rows);
+    const { positions } = portfolioStore.getState();
+    expect(positions.map(({ nom }) => nom)).toEqual(["MONDE", "Fonds en euros"]);
+    expect(positions[1]).toMatchObject({ quantite: 1, coursManuel: 6500, prixRevient: 6000 });
+  });
+
   test("has each share's cost in its own currency", async () => {
     await importLines(
       "Nom;Code ISIN;Quantité;PRU;Cours",

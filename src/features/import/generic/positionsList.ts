@@ -1,12 +1,14 @@
+import { newId } from "../../../core/format/newId";
 import { sum } from "../../../core/format/numbers";
+import { manualTicker } from "../../../core/reference/tickerKinds";
 import { i18n } from "../../../i18n/i18n";
 import type { SnapshotPosition } from "../records";
-import { cellText, normalizeHeader } from "../toolbox/cells";
+import { cellText, hasWord, normalizeHeader } from "../toolbox/cells";
 import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import type { MatchedColumns } from "./matchColumns";
 import { firstNamedIn } from "./operationWords";
 import { type FileWriting, type Row, securityOf, type ToldRow } from "./toldRow";
-import { readNumber, type Writing } from "./writing";
+import { readDate, readNumber, type Writing } from "./writing";
 
 const TEXTS = "brokerImport.generic";
 
@@ -94,8 +96,31 @@ export function areCostsOfAll(
   return sum(votes) > 0;
 }
 
+/** An insurer lists a fund in euros without a code and without units: its amount is all that there is. */
+function euroFundOf(row: Row, writing: FileWriting): SnapshotPosition | undefined {
+  const nom = cellText(row("asset_name")) ?? "";
+  const coursManuel = readNumber(row("amount"), writing);
+  const isEuroFund = hasWord(nom, ["fonds", "fund"]) && hasWord(nom, ["euro", "euros"]);
+  if (!isEuroFund || !coursManuel || coursManuel < 0) return undefined;
+  const coursManuelDate = readDate(row("date"), row("time"), writing);
+  return {
+    ticker: manualTicker(newId("support")),
+    nom,
+    quantite: 1,
+    prixRevient: Math.max(0, coursManuel - (readNumber(row("gain"), writing) ?? 0)),
+    devise: "EUR",
+    type: "OBLIGATION",
+    secteur: "fonds_euro",
+    valorisationManuelle: true,
+    coursManuel,
+    ...(coursManuelDate && { coursManuelDate }),
+  };
+}
+
 export function positionOfRow(row: Row, writing: FileWriting, isCostOfAll: boolean): RowOutcome {
   const { isin, ticker, currency } = securityOf(row, writing);
+  const euroFund = ticker ? undefined : euroFundOf(row, writing);
+  if (euroFund) return { position: euroFund };
   if (!ticker) return refused(i18n.t(`${TEXTS}.positions.noAssetId`));
   const quantite = Math.abs(readNumber(row("quantity"), writing) ?? 0);
   if (quantite < 1e-9) return passedOver(i18n.t(`${TEXTS}.qtyMissing`));

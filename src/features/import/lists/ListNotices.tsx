@@ -3,6 +3,7 @@ import { dayKey } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { formatQuantity } from "../../../core/format/numbers";
 import { positionKey } from "../../../core/portfolio/lines/lines";
+import type { Position } from "../../../core/portfolio/records";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { AmountInput } from "../../../ui/AmountInput";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -24,15 +25,15 @@ const asksForMoney = ({ contributions, spentEur }: ListForecast) =>
   contributions !== undefined || spentEur !== undefined;
 
 export const saysNothing = (list: ListForecast): boolean => {
-  const { toldByJournal, miscounted, unnamed, replaced, notListed } = list;
-  const found = [toldByJournal, miscounted, unnamed, replaced, notListed];
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, outdated } = list;
+  const found = [toldByJournal, miscounted, unnamed, replaced, notListed, outdated];
   return !asksForMoney(list) && found.every(({ length }) => length === 0);
 };
 
 /** What becomes of the account's lines, and which the list doesn't agree with. */
 export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
   const { t } = useTranslation();
-  const { toldByJournal, miscounted, unnamed, replaced, notListed, switched } = list;
+  const { toldByJournal, miscounted, unnamed, replaced, notListed, switched, outdated } = list;
   return (
     <>
       {toldByJournal.length > 0 && (
@@ -82,20 +83,33 @@ export function ListNotices({ list, choices, onChange }: ListNoticesProps) {
           <p className="mt-1">{t(`${TEXTS}.notListedAdvice`)}</p>
         </Notice>
       )}
-      {switched.length > 0 && (
-        <Notice tone="warning">
-          <Checkbox
-            label={t(`${TEXTS}.removeSwitched`, {
-              count: switched.length,
-              names: switched.map(({ nom }) => nom).join(", "),
-            })}
-            checked={Boolean(choices.gone?.length)}
-            onChange={(isGone) => onChange({ gone: isGone ? switched.map(positionKey) : [] })}
-          />
-        </Notice>
-      )}
+      <GoneNotice label="removeSwitched" lines={switched} choices={choices} onChange={onChange} />
+      <GoneNotice label="leaveOutdated" lines={outdated} choices={choices} onChange={onChange} />
       {asksForMoney(list) && <MoneyNotice list={list} choices={choices} onChange={onChange} />}
     </>
+  );
+}
+
+interface GoneNoticeProps extends Omit<ListNoticesProps, "list"> {
+  label: "removeSwitched" | "leaveOutdated";
+  lines: readonly Position[];
+}
+
+/** Lines that would count beside those that were bought with their money. */
+function GoneNotice({ label, lines, choices: { gone = [] }, onChange }: GoneNoticeProps) {
+  const { t } = useTranslation();
+  if (lines.length === 0) return null;
+  const keys = lines.map(positionKey);
+  const others = gone.filter((key) => !keys.includes(key));
+  const names = lines.map(({ nom }) => nom).join(", ");
+  return (
+    <Notice tone="warning">
+      <Checkbox
+        label={t(`${TEXTS}.${label}`, { count: lines.length, names })}
+        checked={keys.every((key) => gone.includes(key))}
+        onChange={(isGone) => onChange({ gone: isGone ? [...others, ...keys] : others })}
+      />
+    </Notice>
   );
 }
 

@@ -7,20 +7,26 @@ import { emptyPortfolio } from "../../../core/portfolio/state";
 import { account } from "../../../testing/accounts";
 import { buy } from "../../../testing/entries";
 import { position } from "../../../testing/positions";
-import { forecastList } from "./forecastList";
+import { forecastList, type ListChoices } from "./forecastList";
 import { replacedLineText } from "./replacedLineText";
 
 const line = (ticker: string, nom: string, quantite: number, fields: Partial<Position> = {}) =>
   position({ ticker, nom, quantite, compte: "CTO", compteId: "cto", ...fields });
 
-function forecast(held: Position[], listed: Position[], facts: Partial<Facts> = {}) {
+function forecast(
+  held: Position[],
+  listed: Position[],
+  facts: Partial<Facts> = {},
+  choices: ListChoices = {},
+) {
   const known = { ...emptyPortfolio(), fxRates: null, accounts: [account("cto")], positions: held };
   const list = { accountId: "cto", snapshot: listed.map((one) => ({ given: one, line: one })) };
-  return forecastList(
-    list,
-    {},
-    { ...known, transactions: new Map(), deleted: new Map(), ...facts },
-  );
+  return forecastList(list, choices, {
+    ...known,
+    transactions: new Map(),
+    deleted: new Map(),
+    ...facts,
+  });
 }
 
 test.each<[string, held: Position, listed: Position, same: string | undefined]>([
@@ -80,6 +86,23 @@ test("a fund whose money has gone to another one is offered for removal, and no 
   expect(switched).toEqual([euros]);
   expect(spentEur).toBeUndefined();
   expect(forecast([euros, left], [left], { accounts }).switched).toEqual([]);
+});
+
+test("an older list offers to leave out what was sold since", () => {
+  const held = line("A.PA", "A", 10, { asOf: "2026-06-30" });
+  const listed = [held, line("B.PA", "Bank", 12)];
+  const outdatedOf = (asOf: string, gone: string[] = []) => {
+    const { outdated, takenCount } = forecast(
+      [held],
+      listed.map((one) => ({ ...one, asOf })),
+      {},
+      { gone },
+    );
+    return [outdated.map(({ nom }) => nom), takenCount];
+  };
+  expect(outdatedOf("2026-03-31")).toEqual([["Bank"], 2]);
+  expect(outdatedOf("2026-03-31", [positionKey(listed[1] as Position)])).toEqual([["Bank"], 1]);
+  expect(outdatedOf("2026-07-31")).toEqual([[], 2]);
 });
 
 test("what the journal counts otherwise is named with both numbers, on the day of the list", () => {

@@ -23,7 +23,7 @@ import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import type { Facts, Holdings } from "../../../core/portfolio/facts";
 import { linesToldByJournal } from "../../../core/portfolio/holdings/linesInJournal";
 import { toldWithList, withSnapshot } from "../../../core/portfolio/lines/enteringSnapshot";
-import { hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
+import { dayOfLine, hasShares, nameOfLine, positionKey } from "../../../core/portfolio/lines/lines";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import {
   findUnnamed,
@@ -60,7 +60,7 @@ export interface ListChoices {
   paidIn?: string | undefined;
   /** Its cash, as typed; nothing where that is still what is known. */
   cash?: string | undefined;
-  /** Their money has gone to others: the keys of lines that go with the import. */
+  /** Sold, or switched to others: the keys of lines that go with the import, and of those that it leaves out. */
   gone?: readonly string[] | undefined;
 }
 
@@ -71,12 +71,13 @@ export const isReadable = ({ paidIn = "", cash = "" }: ListChoices) =>
 /** Its positions, each with the line of the account that it is. */
 export function matchedSnapshot(
   { accountId, snapshot }: AccountList,
-  same: SameLines | undefined,
+  { same, gone = [] }: ListChoices,
   positions: readonly Position[],
 ) {
   const held = positionsOfAccount(positions, accountId).filter(hasShares);
   const unnamed = findUnnamed(held, snapshot, same);
-  return { unnamed, snapshot: withSameLines(snapshot, unnamed) };
+  const isTaken = ({ line }: SnapshotLine) => !gone.includes(positionKey(line));
+  return { unnamed, snapshot: withSameLines(snapshot, unnamed).filter(isTaken) };
 }
 
 export interface ReplacedLine {
@@ -118,6 +119,8 @@ export interface ListForecast {
   notListed: readonly Position[];
   /** Funds that it doesn't name, and whose money others have taken on: beside these it would count twice. */
   switched: readonly Position[];
+  /** What it names and the account lacks, though figures of others are of a later day: it may have been sold since. */
+  outdated: readonly Position[];
   /** Where that changes, and nobody has typed it. */
   contributions?: GuessedContributions | undefined;
   /** What the lines have cost more than before, or less, and nobody has said what became of that money. */
@@ -254,6 +257,7 @@ const NOTHING: Omit<ListForecast, "day"> = {
   unnamed: [],
   notListed: [],
   switched: [],
+  outdated: [],
 };
 
 const worthOf = ({ quantite, coursManuel, prixRevient }: Position) =>
@@ -271,7 +275,7 @@ function switchedLines(
 }
 
 /** What a list makes of an account, for the user to know before he imports it. */
-export function forecastList(list: AccountList, { same }: ListChoices, facts: Facts): ListForecast {
+export function forecastList(list: AccountList, choices: ListChoices, facts: Facts): ListForecast {
   const { accountId, snapshot, others = [] } = list;
   if (snapshot.length + others.length === 0) return { ...NOTHING, day: dayOfList(list) };
   const { positions } = facts;
@@ -286,8 +290,11 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const told = toldWithList(facts, facts.transactions, lines);
   const news = { ...list, snapshot: snapshot.filter(({ line }) => !told.has(line)) };
   const counted = snapshot.filter(({ line }) => told.has(line));
-  const matched = matchedSnapshot(news, same, positions);
+  const matched = matchedSnapshot(news, choices, positions);
   const { updates, rows, news: added } = matchSnapshot(positions, matched.snapshot);
+  const isOlder = [...updates.keys()].some((stored) => dayOfLine(stored) > dayOfList(list));
+  const all = matchedSnapshot(news, { same: choices.same }, positions);
+  const outdated = isOlder ? matchSnapshot(positions, all.snapshot).news : [];
   const asked = new Set(matched.unnamed.map(({ stored }) => positionKey(stored)));
   const renamed = matched.unnamed.flatMap(({ stored, same }) => (same ? stored : []));
   const miscounted = miscountedSecurities(list, listed, renamed, entries, holdings);
@@ -306,7 +313,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
   const spentEur = isAsked ? spentOnLines(updates, bought, gone, facts.fxRates) : undefined;
   return {
     day: dayOfList(list),
-    takenCount: news.snapshot.length + pricedByList(positions, counted).size,
+    takenCount: matched.snapshot.length + pricedByList(positions, counted).size,
     toldByJournal: lines.filter((line) => told.has(line) && !isMiscounted(line)),
     miscounted,
     replaced: Array.from(updates, ([stored, line]) => ({
@@ -317,6 +324,7 @@ export function forecastList(list: AccountList, { same }: ListChoices, facts: Fa
     unnamed: matched.unnamed,
     notListed,
     switched: switchedLines(gone, matched.snapshot, updates.keys()),
+    outdated: outdated.map(({ line }) => line),
     contributions: guessedContributions(list, matched.snapshot, facts, holdings),
     spentEur,
     cashEur: account && hasKnownCash(account) ? account.liquidites : undefined,

@@ -54,7 +54,9 @@ export function PriceSource({ line, hasMarket, canChange }: PriceSourceProps) {
     setProposal({ price: isPiece ? roundCents(price * unit.size) : price, day });
   };
   const withValue = (stored: Position, { coursManuel }: ManualValuation, date: string) => {
-    const isSameValue = isByHand && coursManuel === proposal?.price;
+    // What a trade has told is no value of the stored line yet.
+    const isShown = stored.coursManuel === line.coursManuel;
+    const isSameValue = isByHand && isShown && coursManuel === proposal?.price;
     if (isSameValue) return withValueOfDay(stored, date);
     const ofUnit = { date, coursManuel: coursManuel / unit.size };
     return withSaid({ ...stored, valorisationManuelle: true }, ofUnit);

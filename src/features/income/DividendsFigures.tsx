@@ -114,16 +114,16 @@ interface DividendsProjectionYearProps {
 
 function DividendsProjectionYear({ year, incomeEur, monthlyEur }: DividendsProjectionYearProps) {
   const { t } = useTranslation();
-  const { formatCompact } = useDisplayCurrency();
+  const { format } = useDisplayCurrency();
   return (
     <div className="rounded-lg border border-border p-3 max-sm:flex max-sm:items-baseline">
       <dt className="flex-1 text-sm text-muted">{t("dividends.year", { year })}</dt>
       <dd className="text-lg font-semibold tabular-nums">
-        {formatCompact(incomeEur)}
+        {format(incomeEur, 0)}
         {t("dividends.perYear")}
       </dd>
       <dd className="text-sm text-muted tabular-nums max-sm:w-24 max-sm:text-right">
-        {formatCompact(monthlyEur)}
+        {format(monthlyEur, 0)}
         {t("dividends.perMonth")}
       </dd>
     </div>

@@ -72,7 +72,7 @@ export function TargetAccountCard({ run }: { run: BrokerImport }) {
                 const status = targetAccountStatus(account, eligibility);
                 return (
                   <option key={account.id} value={account.id} disabled={status === "blocked"}>
-                    {`${account.label} (${account.type.toUpperCase()})${suffixes[status]}`}
+                    {`${account.label} (${t(`accountTag.${account.type}`, { defaultValue: account.type.toUpperCase() })})${suffixes[status]}`}
                   </option>
                 );
               })}

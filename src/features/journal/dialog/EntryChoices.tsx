@@ -67,7 +67,7 @@ export function AccountSelect({ accounts, chosen, isFixed, ...fields }: AccountS
         )}
         {offered.map(({ id, label, type }) => (
           <option key={id} value={id}>
-            {label} ({type.toUpperCase()})
+            {label} ({t(`accountTag.${type}`, { defaultValue: type.toUpperCase() })})
           </option>
         ))}
       </Select>

@@ -31,7 +31,6 @@ export function UntoldSharesNotice({ holdings }: { holdings: readonly UntoldHold
               <Button
                 key={holding.security.key}
                 size="sm"
-                variant="ghost"
                 className="max-w-full"
                 onClick={() => setAsked(holding)}
               >

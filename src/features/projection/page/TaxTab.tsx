@@ -4,6 +4,7 @@ import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
 import { findAccount, hasKnownContributions } from "../../../core/accounts/rules";
 import { mergeClassNames } from "../../../core/format/classNames";
+import { formatPercent } from "../../../core/format/numbers";
 import { REGIME_LABEL_KEYS } from "../../../core/tax/fiscalRates";
 import { useFiscalRates, useRateTexts } from "../../../core/tax/useFiscalRates";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
@@ -23,7 +24,6 @@ import {
   WITHDRAWAL_ORDER_LABEL_KEYS,
 } from "../engine/taxedAccounts";
 import { compareTaxedProjectionPeaCto, type TaxedOutcome } from "../engine/taxedProjection";
-import { formatRate } from "./AssumptionsCard";
 import type { Projection } from "./useProjection";
 import { AssumptionSlider, ProjectionKpiCard, ProjectionKpiRow } from "./widgets";
 
@@ -32,6 +32,9 @@ const ORDERS = ["cto-first", "pea-first"] as const;
 const REGIMES = ["pea", "cto"] as const;
 /** Below it two taxes are the same. */
 const NOTICEABLE_EUR = 0.5;
+
+/** A tax is no change: it has no sign. */
+const formatShare = (fraction: number) => formatPercent(100 * fraction, false);
 
 /** What is withdrawn is net here, the tax comes on top of it. */
 function useTaxedPlan({ inputs, state }: Projection) {
@@ -97,7 +100,7 @@ function TaxFigures({ result, scope }: TaxFiguresProps) {
       />
       <ProjectionKpiCard
         label={t("projection.kpi.avgEffectiveRate")}
-        value={formatRate(result.tauxEffectifMoyen)}
+        value={formatShare(result.tauxEffectifMoyen)}
         sublabel={t(`${TEXTS}.onWithdrawals`)}
       />
     </ProjectionKpiRow>
@@ -239,12 +242,12 @@ function PerAccountTaxPanel({ projection, entries }: PerAccountTaxPanelProps) {
           {result.parCompte.map((account) => (
             <li key={account.id} className="flex flex-wrap items-center gap-x-3 gap-y-1 py-2.5">
               <Badge variant={account.regime === "pea" ? "green" : "orange"}>
-                {formatRate(account.taux)}
+                {formatShare(account.taux)}
               </Badge>
               <span className="min-w-0 flex-1 basis-32 truncate">{account.label}</span>
               {account.tauxPrincipal !== undefined && (
                 <span className="text-sm text-muted">
-                  {t(`${TEXTS}.perCapitalRate`, { rate: formatRate(account.tauxPrincipal) })}
+                  {t(`${TEXTS}.perCapitalRate`, { rate: formatShare(account.tauxPrincipal) })}
                 </span>
               )}
               <span className="text-sm text-muted tabular-nums">
@@ -314,7 +317,7 @@ function SingleRegimeTaxPanel({ projection }: { projection: Projection }) {
       />
       <AssumptionSlider
         label={t("projection.sliders.latentGainShare")}
-        displayValue={formatRate(latentGainShare)}
+        displayValue={formatShare(latentGainShare)}
         value={latentGainShare}
         min={0}
         max={0.8}

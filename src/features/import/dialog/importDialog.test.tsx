@@ -211,7 +211,7 @@ test("rows that were deleted are neither news nor in the journal", async () => {
   await transactionStore.getState().removeTransaction(row ?? "");
   cleanup();
   open(file);
-  expect(await screen.findByText(/^Ce compte a déjà 1 opération de ce fichier/)).toBeVisible();
+  expect(await screen.findByText(/^Ce compte a déjà 1 opération identique/)).toBeVisible();
   expect(screen.getByText(/^Vous avez supprimé 1 opération/)).toBeVisible();
   expect(screen.getByRole("button", { name: "Relire ce fichier" })).toBeEnabled();
 });

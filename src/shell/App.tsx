@@ -18,7 +18,6 @@ import { useIsPrinting } from "../ui/useIsPrinting";
 import { ErrorBoundary } from "./ErrorBoundary";
 import { AppLayout } from "./layout/AppLayout";
 import { PagesOfHoldings } from "./layout/PagesOfHoldings";
-import { InstallPrompt } from "./pwa/InstallPrompt";
 import { PwaUpdateToast } from "./pwa/PwaUpdateToast";
 import { PendingFileHandler } from "./received/PendingFileHandler";
 import { storeWithoutRuledFigures } from "./startup/ruledFigures";
@@ -118,7 +117,6 @@ export function App() {
             <Route path="*" element={<RootRedirect />} />
           </Route>
         </Routes>
-        <InstallPrompt />
         <PwaUpdateToast />
         <DialogHost />
         <ToastHost />

@@ -133,6 +133,18 @@ EXEMPLE SA;Achat Comptant;Euronext;06/01/2025;30.0;20.0;-600.0;0.0;-600.0;EUR;`;
 03/03/2025;DEPOT DE TITRES VIFS;EXEMPLE SA;${ISIN};30;;;
 02/06/2025;VTE CPT;EXEMPLE SA;${ISIN};10;30,00;;300,00`,
     ],
+    [
+      "in another bank's words",
+      `Date opération;Date valeur;Opération;Valeur;Code ISIN;Montant;Quantité;Cours
+03/03/2025;03/03/2025;TRANSFERT TITRES ENTRANT;EXEMPLE SA;${ISIN};0,00;30;25,00 €
+02/06/2025;04/06/2025;VENTE COMPTANT;EXEMPLE SA;${ISIN};300,00;10;30,00 €`,
+    ],
+    [
+      "in other words at Bourse Direct",
+      `Date;Désignation;Titre;ISIN;Qté;Cours;Débit (€);Crédit (€)
+03/03/2025;TRANSFERT TITRES ENTRANT;EXEMPLE SA;${ISIN};30;;;
+02/06/2025;VTE CPT;EXEMPLE SA;${ISIN};10;30,00;;300,00`,
+    ],
   ])("%s: the purchases of the bank before are of the same shares", async (_name, file) => {
     await readFile(file);
     expect(figuresOf("cto", 2025).shares).toEqual({ [ISIN]: [20, "unknown"] });

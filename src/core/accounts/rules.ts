@@ -84,6 +84,9 @@ export function accountDisplayLabel(account: Pick<Account, "id" | "label">): str
   return hasBuiltInLabel ? i18n.t(ACCOUNT_TYPE_I18N_KEYS.cto) : account.label;
 }
 
+/** What an import writes into the account may also tell the kind of file: that is nothing to read. */
+export const plainBrokerName = (broker = "") => broker.replace(/ \(snapshot [^()]*\)$/, "");
+
 /**
  * "YYYY-MM-DD": when the account was opened, from which its tax periods count. Nothing until somebody has
  * told it: the moment at which the account was made here says nothing of that day.

@@ -16,6 +16,7 @@ import {
   accountDisplayLabel,
   accountOwnerId,
   openingDayOf,
+  plainBrokerName,
   titulaireDisplayName,
 } from "../../core/accounts/rules";
 import { mergeClassNames } from "../../core/format/classNames";
@@ -90,7 +91,7 @@ function AccountHeading({ to, account }: Pick<AccountCardProps, "to" | "account"
           )}
         </div>
         <p className="mt-0.5 text-sm text-muted">
-          {[holder, account.broker, openedOn].filter(Boolean).join(" · ")}
+          {[holder, plainBrokerName(account.broker), openedOn].filter(Boolean).join(" · ")}
         </p>
       </div>
     </div>

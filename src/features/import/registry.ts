@@ -1,3 +1,4 @@
+import { plainBrokerName } from "../../core/accounts/rules";
 import { i18n } from "../../i18n/i18n";
 import { bankStatementImporter } from "./brokers/bankStatement";
 import { bourseDirectImporter } from "./brokers/bourseDirect";
@@ -34,7 +35,7 @@ export const findImporter = (id: string | undefined) =>
 
 export function importerLabel(importer: BrokerImporter | undefined): string {
   const { displayNameKey, displayName = "" } = importer ?? {};
-  return displayNameKey ? i18n.t(displayNameKey) : displayName;
+  return displayNameKey ? i18n.t(displayNameKey) : plainBrokerName(displayName);
 }
 
 export function detectImporter(file: ImportedFile): BrokerImporter | undefined {

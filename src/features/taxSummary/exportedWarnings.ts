@@ -1,6 +1,6 @@
 import type { Question } from "../../core/journal/questions";
 import { originOf } from "../../core/journal/rowOrigin";
-import { findImporter } from "../import/registry";
+import { findImporter, importerLabel } from "../import/registry";
 import { formatFrAmount, formatFrDate, formatFrQuantity } from "./frenchForms";
 import {
   countOpenPoints,
@@ -31,7 +31,9 @@ export function brokersOf({ dividends }: TaxSummary): string {
     .filter(({ socialTaxEur }) => socialTaxEur !== 0)
     .map(({ entry }) => findImporter(originOf(entry).importer))
     // That of tables from any broker has a description in the place of a name.
-    .map((importer) => (importer?.displayNameKey ? undefined : importer?.displayName));
+    .map((importer) =>
+      importer && !importer.displayNameKey ? importerLabel(importer) : undefined,
+    );
   const isKnown = names.length > 0 && names.every((name) => name !== undefined);
   return isKnown ? [...new Set(names)].join(", ") : "votre courtier";
 }

@@ -2,6 +2,7 @@ import { Suspense, useRef } from "react";
 import { Outlet } from "react-router";
 import { useDialogHistory } from "../../ui/dialogs/dialogHistory";
 import { Spinner } from "../../ui/Spinner";
+import { InstallPrompt } from "../pwa/InstallPrompt";
 import { UpdateBanner } from "../updates/UpdateBanner";
 import { useUpdateCheck } from "../updates/useUpdateCheck";
 import { BottomNav } from "./BottomNav";
@@ -35,6 +36,7 @@ export function AppLayout() {
             </Suspense>
           </div>
         </main>
+        <InstallPrompt />
         <BottomNav />
       </div>
       <FeatureDialogs />

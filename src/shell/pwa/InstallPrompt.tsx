@@ -35,7 +35,7 @@ export function InstallPrompt() {
       <section
         aria-label={t("installPrompt.bannerTitle")}
         data-testid="install-prompt"
-        className="fixed inset-x-4 bottom-[max(1rem,env(safe-area-inset-bottom))] z-30 mx-auto flex max-w-lg items-center gap-3 rounded-xl border border-border bg-card py-2 pr-2 pl-4 text-text shadow-xl max-md:bottom-[calc(5rem+env(safe-area-inset-bottom))] print:hidden"
+        className="flex shrink-0 items-center gap-3 border-t border-border bg-card py-2 pr-2 pl-4 text-text md:pb-[max(0.5rem,env(safe-area-inset-bottom))] print:hidden"
       >
         <Download aria-hidden size={20} className="shrink-0 text-brand max-sm:hidden" />
         <div className="min-w-0 flex-1">

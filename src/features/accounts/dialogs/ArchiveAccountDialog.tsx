@@ -1,6 +1,10 @@
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel, positionsOfAccount } from "../../../core/accounts/rules";
+import {
+  accountDisplayLabel,
+  plainBrokerName,
+  positionsOfAccount,
+} from "../../../core/accounts/rules";
 import { formatDateAs } from "../../../core/format/dates";
 import { formatNumber } from "../../../core/format/numbers";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -75,7 +79,9 @@ function OpenDialog({ account, onClose, onArchived }: Omit<ArchiveAccountDialogP
         <div className="rounded-lg border border-border bg-background px-4 py-3">
           <p className="text-xs text-muted">{t("dialogs.archiveAccount.accountConcerned")}</p>
           <p className="font-semibold">
-            {[accountDisplayLabel(account), account.broker].filter(Boolean).join(" · ")}
+            {[accountDisplayLabel(account), plainBrokerName(account.broker)]
+              .filter(Boolean)
+              .join(" · ")}
           </p>
           <p className="mt-1 text-sm text-muted">{contents.filter(Boolean).join(" · ")}</p>
         </div>

@@ -6,7 +6,12 @@ import {
   type AccountType,
   DEFAULT_TITULAIRE_ID,
 } from "../../../core/accounts/records";
-import { ACCOUNT_TYPE_I18N_KEYS, accountOwnerId, openingDayOf } from "../../../core/accounts/rules";
+import {
+  ACCOUNT_TYPE_I18N_KEYS,
+  accountOwnerId,
+  openingDayOf,
+  plainBrokerName,
+} from "../../../core/accounts/rules";
 import { changedFields } from "../../../core/format/changedFields";
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { AccountChanges, AccountRefusal } from "../../../core/portfolio/accounts/editAccount";
@@ -40,7 +45,7 @@ function OpenDialog({ account, onClose }: Omit<RenameAccountDialogProps, "open">
     label: account.label,
     type: account.type,
     ownerId: accountOwnerId(account, titulaires),
-    broker: account.broker ?? "",
+    broker: plainBrokerName(account.broker),
     taxRatePct: account.tauxImpositionMoyenPct,
     openedAt: openingDayOf(account) ?? "",
   }));

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Account } from "../../../core/accounts/records";
-import { accountDisplayLabel } from "../../../core/accounts/rules";
+import { accountDisplayLabel, plainBrokerName } from "../../../core/accounts/rules";
 import { messageOf } from "../../../core/format/messageOf";
 import { formatBarePrice } from "../../../core/format/numbers";
 import { hasEntries } from "../../../core/portfolio/holdings/linesInJournal";
@@ -131,7 +131,9 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
             <Select value={account?.id} onChange={(event) => setAccountId(event.target.value)}>
               {choices.map((choice) => (
                 <option key={choice.id} value={choice.id}>
-                  {[accountDisplayLabel(choice), choice.broker].filter(Boolean).join(" · ")}
+                  {[accountDisplayLabel(choice), plainBrokerName(choice.broker)]
+                    .filter(Boolean)
+                    .join(" · ")}
                 </option>
               ))}
             </Select>

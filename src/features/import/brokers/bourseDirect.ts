@@ -21,7 +21,7 @@ import { readDay } from "../toolbox/dates";
 import { readLeadingNumber, toCents } from "../toolbox/numbers";
 import { EMPTY_FILE } from "../toolbox/parseTable";
 import { namedSecurity } from "../toolbox/securities";
-import { sharesAlone, sharesReceived } from "../toolbox/shares";
+import { ARRIVAL_WORDS, sharesAlone, sharesReceived } from "../toolbox/shares";
 import { tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.bourseDirect";
@@ -230,7 +230,7 @@ function movementOutcome(movement: Movement, key: string): RowOutcome {
     return { key, entry: { type: "BUY", ...security, quantity, ...cost } };
   }
   const areSharesAlone = quantity > 0 && net === 0;
-  if (starts("depot de titres") && areSharesAlone) {
+  if (starts(...ARRIVAL_WORDS) && areSharesAlone) {
     return { key, entry: sharesReceived({ ...named, quantity }) };
   }
   if (starts("division") && areSharesAlone) {

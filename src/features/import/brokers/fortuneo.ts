@@ -13,7 +13,7 @@ import { passedOver, type RowOutcome, refused } from "../toolbox/collector";
 import { readDay } from "../toolbox/dates";
 import { readLeadingNumber } from "../toolbox/numbers";
 import { isCsvWith, parseTable } from "../toolbox/parseTable";
-import { sharesAlone, sharesReceived } from "../toolbox/shares";
+import { ARRIVAL_WORDS, sharesAlone, sharesReceived } from "../toolbox/shares";
 import { notedCurrency, tradeEntry } from "../toolbox/trades";
 
 const TEXTS = "brokerImport.fortuneo";
@@ -53,7 +53,7 @@ const OPERATIONS: readonly (readonly [Kind, readonly string[]])[] = [
   ["announcement", ["ost de creation de coupons"]],
   ["purchaseTax", ["taxe transac finan"]],
   ["freeShares", ["attribution automatique"]],
-  ["arrival", ["transfert de portefeuille entrant", "depot de titres vifs"]],
+  ["arrival", ARRIVAL_WORDS],
   ["exchange", ["echange automatique"]],
   ["BUY", ["achat", "achats", "script parts sicav externe"]],
   ["SELL", ["vente", "ventes", "rachat", "rachats"]],

@@ -138,10 +138,12 @@ describe("a PEA and a securities account at one bank", () => {
     open([FORTUNEO, ...ofPea, news]);
     await whenReady();
     await userEvent.selectOptions(await target(), "cto");
-    expect(screen.getByText("1 ligne de ce fichier est déjà dans « Mon PEA »")).toBeVisible();
+    expect(
+      screen.getByText("1 ligne de ce fichier figure à l’identique dans « Mon PEA »"),
+    ).toBeVisible();
     await userEvent.click(screen.getByRole("button", { name: "Importer dans « Mon PEA »" }));
     expect((await target()).value).toBe("pea");
-    expect(screen.queryByText(/est déjà dans « /)).toBeNull();
+    expect(screen.queryByText(/figure à l’identique dans « /)).toBeNull();
   });
 
   test("nobody knows whose a file of other days is: the user chooses", async () => {
@@ -209,7 +211,7 @@ test("rows that were deleted are neither news nor in the journal", async () => {
   await transactionStore.getState().removeTransaction(row ?? "");
   cleanup();
   open(file);
-  expect(await screen.findByText(/^1 opération de ce fichier est déjà/)).toBeVisible();
+  expect(await screen.findByText(/^Ce compte a déjà 1 opération identique/)).toBeVisible();
   expect(screen.getByText(/^Vous avez supprimé 1 opération/)).toBeVisible();
   expect(screen.getByRole("button", { name: "Relire ce fichier" })).toBeEnabled();
 });

@@ -1,5 +1,5 @@
 import type { Account } from "../../../core/accounts/records";
-import { isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isPeaTypeAccount, plainBrokerName } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import type { ToldEntry, Transaction } from "../../../core/journal/records";
 import { originOf } from "../../../core/journal/rowOrigin";
@@ -44,7 +44,9 @@ export function brokerOfAccount(
   journal: Iterable<ToldEntry>,
 ): BrokerOfAccount {
   const earlier = importersOf(journal, id);
-  const isNamed = broker.toLowerCase().startsWith(importer.displayName.toLowerCase());
+  const isNamed = broker
+    .toLowerCase()
+    .startsWith(plainBrokerName(importer.displayName).toLowerCase());
   if (isNamed || earlier.includes(importer)) return "same";
   return earlier.length > 0 || (broker !== "" && !importer.isForAnyBroker) ? "other" : "unknown";
 }

@@ -3,6 +3,7 @@ import { ownValue } from "../../../core/format/ownValue";
 import type { TransactionType } from "../../../core/journal/records";
 import type { UnknownWord, WordMeanings } from "../records";
 import { hasWord, normalizeHeader } from "../toolbox/cells";
+import { ARRIVAL_WORDS } from "../toolbox/shares";
 
 /** What a word says; "transfer" is of money, in the direction of its sign, unless the row has shares. */
 export type Operation = TransactionType | "transfer" | "purchaseTax" | "arrival";
@@ -52,7 +53,7 @@ const KEYWORDS: [Operation, readonly string[]][] = [
       "sparplan",
     ],
   ],
-  ["arrival", ["depot de titres"]],
+  ["arrival", ARRIVAL_WORDS],
   ["CASH_DEPOSIT", ["deposit", "versement", "apport", "depot", "einzahlung", "storting", "top up"]],
   ["CASH_WITHDRAWAL", ["withdrawal", "retrait", "auszahlung", "opname"]],
   ["transfer", ["virement", "vir", "wire", "transfer", "uberweisung", "overboeking"]],

@@ -1,5 +1,13 @@
 import type { DraftEntry } from "./collector";
 
+/** Banks' words for shares from another broker. */
+export const ARRIVAL_WORDS = [
+  "depot de titres",
+  "transfert titres entrant",
+  "transfert de titres entrant",
+  "transfert de portefeuille entrant",
+];
+
 interface MovedShares {
   date: string;
   valueDate?: string;

@@ -84,6 +84,18 @@ test("a purchase entered again in the place of a broker's row isn't what arrives
   expect(figuresOf("cto", 2025).shares).toEqual({ "TTE.PA": [10, "unknown"] });
 });
 
+test("shares that were typed have arrived once: the next ones come on top", async () => {
+  setDay("2025-06-10");
+  const line = { ticker: "TTE.PA", compte: "CTO", compteId: "cto", devise: "EUR" } as const;
+  await portfolioStore.getState().addPosition(position({ ...line, quantite: 10, prixRevient: 50 }));
+  const received = { isReceived: true, isCostUnknown: true };
+  await read(
+    buy(10, 0, { ...row("r1", "2025-06-02"), ...received }),
+    buy(4, 0, { ...row("r2", "2025-07-02"), ...received }),
+  );
+  expect(figuresOf("cto", 2025).shares).toEqual({ "TTE.PA": [14, "unknown"] });
+});
+
 test.each([
   ["before the sale", "2025-07-01", 400],
   ["after it", "2025-10-01", 350],

@@ -86,6 +86,16 @@ function createHoldings() {
       if (teller === "user" && quantity < 0) return;
       heldAt.set(teller, Math.max(0, (heldAt.get(teller) ?? 0) + quantity));
     },
+    /** They lie at this broker now: the next shares that arrive are others. */
+    moveTo(entry: SecurityEntry, quantity: number) {
+      let left = quantity;
+      for (const [teller, held] of heldAt) {
+        if (teller === tellerOf(entry)) continue;
+        const moved = Math.min(held, left);
+        heldAt.set(teller, held - moved);
+        left -= moved;
+      }
+    },
     multiply(factor: number) {
       for (const [teller, quantity] of heldAt) heldAt.set(teller, quantity * factor);
     },
@@ -120,6 +130,7 @@ export function readMoves(
       const isNews = arrived.quantity > 0;
       meanings.set(entry, isNews ? { ...arrived, paidInEur: -arrived.amountEur } : undefined);
       bookEntry(book, arrived);
+      holdings.moveTo(entry, entry.quantity - arrived.quantity);
       holdings.add(entry, entry.quantity);
       continue;
     }

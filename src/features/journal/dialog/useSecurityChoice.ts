@@ -2,6 +2,7 @@ import { useState } from "react";
 import { fetchTickerInfo } from "../../../core/market/marketData";
 import type { SearchResult, TickerInfo } from "../../../core/market/records";
 import { TX_EXCHANGES } from "../../../core/reference/exchangeTable";
+import { isMetalTicker } from "../../../core/reference/metals";
 import { listedMark } from "../../../core/reference/securities";
 import { useLatestRun } from "../../../ui/useLatestRun";
 import type { ManualTxForm } from "../form/formFields";
@@ -41,7 +42,8 @@ export function useSecurityChoice(
     try {
       const info = await fetchTickerInfo(ticker);
       if (!isLatest()) return;
-      change(detailsOf(info));
+      // The market quotes metals in dollars, but a French dealer is paid in euros.
+      change(detailsOf(isMetalTicker(ticker) ? { ...info, devise: "EUR" } : info));
       setPicked({
         exchange: TX_EXCHANGES.find((exchange) => exchange === info.bourse),
         kind: info.type === "ETF" || info.type === "ACTION" ? info.type : undefined,

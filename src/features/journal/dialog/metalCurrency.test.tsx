@@ -12,6 +12,8 @@ test.each([
 ])("%s found by the search is paid in %s", async (ticker, currency) => {
   const change = vi.fn();
   const { result } = renderHook(() => useSecurityChoice(change, () => {}));
-  await act(() => result.current.pick({ ticker, nom: ticker }));
+  await act(() =>
+    result.current.pick({ ticker, nom: ticker, exchange: "", type: null, industry: null }),
+  );
   expect(change).toHaveBeenLastCalledWith(expect.objectContaining({ deviseInstrument: currency }));
 });

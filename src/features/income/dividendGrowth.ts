@@ -7,7 +7,6 @@ import type { PadiResult } from "./dividends";
 
 /** Growth of the dividends per year when the journal doesn't tell it. */
 export const DEFAULT_DGR = 0.05;
-const DGR_MIN_YEARS = 2;
 const DGR_BOUND = 0.5;
 /** Companies move their payments by some weeks from year to year. */
 const MOVED_DAYS = 45;
@@ -19,9 +18,8 @@ export interface DgrEstimate {
 
 interface PaidYear {
   sum: number;
-  /** Days of the year on which the first and the last payment came. */
-  firstDay: number;
-  lastDay: number;
+  /** Those on which payments came, counted from the first of January. */
+  days: number[];
 }
 
 type PaidYears = Map<number, PaidYear>;
@@ -76,31 +74,23 @@ function paidByYear(entries: readonly SecurityEntry[], thisYear: number) {
   const areSharesKnown = paid.every(({ perShare }) => Number.isFinite(perShare));
   const years: PaidYears = new Map();
   for (const { day, eur, perShare } of paid) {
-    const lastDay = daysBetween(`${day.slice(0, 4)}-01-01`, day);
-    const { sum, firstDay } = years.get(yearOf(day)) ?? { sum: 0, firstDay: lastDay };
-    years.set(yearOf(day), { sum: sum + (areSharesKnown ? perShare : eur), firstDay, lastDay });
+    const dayOfYear = daysBetween(`${day.slice(0, 4)}-01-01`, day);
+    const { sum, days } = years.get(yearOf(day)) ?? { sum: 0, days: [] };
+    years.set(yearOf(day), {
+      sum: sum + (areSharesKnown ? perShare : eur),
+      days: days.includes(dayOfYear) ? days : [...days, dayOfYear],
+    });
   }
   return { years, areSharesKnown };
 }
 
 /**
- * Without a first year that was told, or held, from its middle on, nor a last one up to its middle: some of
- * their payments are missing.
+ * Two years compare if the security was paid as often in both, at the same times. Otherwise it wasn't held, or
+ * told, all through one of them, or a company now pays in other parts.
  */
-function wholeYears(years: PaidYears): [year: number, paid: PaidYear][] {
-  const whole = [...years].sort(([a], [b]) => a - b);
-  while (startsLate(whole[0], whole[1])) whole.shift();
-  while (endsEarly(whole.at(-1), whole.at(-2))) whole.pop();
-  return whole;
-}
-
-type Year = [year: number, paid: PaidYear] | undefined;
-
-const startsLate = (year: Year, next: Year) =>
-  year && next && year[1].firstDay - next[1].firstDay > MOVED_DAYS;
-
-const endsEarly = (year: Year, previous: Year) =>
-  year && previous && previous[1].lastDay - year[1].lastDay > MOVED_DAYS;
+const arePaidAlike = (one: PaidYear, other: PaidYear) =>
+  one.days.length === other.days.length &&
+  one.days.every((day, index) => Math.abs(day - (other.days[index] ?? day)) <= MOVED_DAYS);
 
 type PaidByTicker = ReadonlyMap<string, ReturnType<typeof paidByYear>>;
 
@@ -132,13 +122,16 @@ function readOnce(entries: readonly Transaction[], thisYear: number): PaidByTick
 }
 
 function growthOf(years: PaidYears | undefined, fallback: number): DgrEstimate {
-  const unknown: DgrEstimate = { dgr: fallback, source: "default" };
-  const whole = wholeYears(years ?? new Map());
-  const [first, last] = [whole[0], whole.at(-1)];
-  if (!first || !last || whole.length < DGR_MIN_YEARS) return unknown;
-  const [[firstYear, { sum: firstSum }], [lastYear, { sum: lastSum }]] = [first, last];
-  if (firstSum <= 0 || lastSum < 0) return unknown;
-  return { dgr: (lastSum / firstSum) ** (1 / (lastYear - firstYear)) - 1, source: "transactions" };
+  const sorted = [...(years ?? [])].sort(([a], [b]) => a - b);
+  for (const [lastYear, last] of sorted.toReversed()) {
+    const found = sorted.find(([year, paid]) => year < lastYear && arePaidAlike(paid, last));
+    if (!found) continue;
+    const [firstYear, first] = found;
+    if (first.sum <= 0 || last.sum < 0) break;
+    const dgr = (last.sum / first.sum) ** (1 / (lastYear - firstYear)) - 1;
+    return { dgr, source: "transactions" };
+  }
+  return { dgr: fallback, source: "default" };
 }
 
 /** How each security's dividends have grown every year, as the journal tells it: read once for all. */

@@ -44,6 +44,11 @@ const QUARTERLY = [
   { date: "2025-04-01", amount: 9 },
 ];
 
+/** From February 2023 to the end of 2024. */
+const MONTHLY = Array.from({ length: 23 }, (_, index) =>
+  new Date(Date.UTC(2023, 1 + index, 5)).toISOString().slice(0, 10),
+);
+
 describe("the income of the holdings", () => {
   it("is converted at the rate of the dividend's own currency", () => {
     // Before the first quote a line counts in its own currency; its dividend doesn't.
@@ -96,10 +101,17 @@ describe("the income of the holdings", () => {
       1.1 ** 0.5,
       ["2023-01-05", "2023-04-05", "2023-07-05", "2023-10-05", "2024-01-05", "2024-04-05"],
     ],
+    [
+      "held in January and from October on",
+      1.1 ** 0.5,
+      ["2023-01-05", "2023-04-05", "2023-07-05", "2023-10-05", "2024-01-05", "2024-10-05"],
+    ],
+    ["paid monthly from February on", 1.1, MONTHLY],
   ])("is no growth of a year that is only %s", (_, growth, days) => {
     const entries = days.map((day) => dividend(day, 10));
     expect(dividendGrowth(entries)("KO")).toEqual({ dgr: 0.05, source: "default" });
-    const nextYear = ["01", "04", "07", "10"].map((month) => dividend(`2025-${month}-05`, 11));
+    const rhythm = new Set(days.map((day) => day.slice("2023".length)));
+    const nextYear = [...rhythm].map((day) => dividend(`2025${day}`, 11));
     const { dgr, source } = dividendGrowth([...entries, ...nextYear])("KO");
     expect([dgr, source]).toEqual([expect.closeTo(growth - 1), "transactions"]);
   });

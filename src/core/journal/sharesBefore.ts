@@ -10,10 +10,10 @@ function lastDigitOf(typed: number): number {
   return 10 ** (Number(exponent) - decimals);
 }
 
-/** A remainder this small is the rounding of what was typed. */
+/** A remainder this small is the rounding of what was typed. To find its last digit is slow, so that comes last. */
 export const isRounding = (part: number, typed: number) =>
-  Math.abs(part) < Math.min(0.01 * Math.abs(typed), 0.999 * lastDigitOf(typed)) ||
-  Math.abs(part) < SHARE_TOLERANCE;
+  Math.abs(part) < SHARE_TOLERANCE ||
+  (Math.abs(part) < 0.01 * Math.abs(typed) && Math.abs(part) < 0.999 * lastDigitOf(typed));
 
 /** The number of shares after an entry; a merger, or a split of unknown size, leaves none of them. */
 export function countAfter(quantity: number, entry: SecurityEntry): number {

@@ -20,19 +20,22 @@ export interface UntoldShares {
 /** Of one security, from its entries in their order. */
 export function untoldShares(played: readonly SecurityEntry[]): UntoldShares | undefined {
   const untold: SecurityEntry[] = [];
-  let sinceNone: SecurityEntry[] = [];
   let quantity = 0;
-  for (const [index, entry] of played.entries()) {
+  let firstSinceNone = 0;
+  let count = 0;
+  for (const entry of played) {
     // The split is asked about. Until that is answered nobody can count the shares.
     if (isSplit(entry) && isEmptying(entry)) break;
-    sinceNone.push(entry);
+    count += 1;
     quantity = countAfter(quantity, entry);
-    const next = played[index + 1];
+    if (quantity > SHARE_TOLERANCE) continue;
+    const next = played[count];
     // Files don't say what came first in a day.
-    const isOfSameDay = next !== undefined && dayOfEntry(next) === dayOfEntry(entry);
-    if (isOfSameDay || quantity > SHARE_TOLERANCE) continue;
-    if (quantity < 0 && !isRounding(quantity, quantityOf(entry))) untold.push(...sinceNone);
-    sinceNone = [];
+    if (next && dayOfEntry(next) === dayOfEntry(entry)) continue;
+    if (quantity < 0 && !isRounding(quantity, quantityOf(entry))) {
+      untold.push(...played.slice(firstSinceNone, count));
+    }
+    firstSinceNone = count;
     quantity = 0;
   }
   const [first] = played;

@@ -19,6 +19,8 @@ export interface ManualTxForm {
   metalPreset: string;
   quantity: string;
   priceLocal: string;
+  /** The price that was reckoned from the amount: it follows that, a typed one doesn't. */
+  proposedPrice: string;
   deviseInstrument: string;
   /** Euros for one unit of `deviseInstrument`. */
   fxRate: string;

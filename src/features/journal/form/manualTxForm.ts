@@ -30,6 +30,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     metalPreset: "",
     quantity: "",
     priceLocal: "",
+    proposedPrice: "",
     deviseInstrument: "EUR",
     fxRate: "1",
     proposedFxRate: "1",

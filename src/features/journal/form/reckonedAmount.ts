@@ -1,4 +1,4 @@
-import { parseAmount } from "../../../core/format/parseAmount";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
 import type { ManualTxForm } from "./formFields";
 import { withoutStatementSigns } from "./statementSigns";
 
@@ -20,4 +20,14 @@ export function reckonedAmountEur(form: ManualTxForm): number | null {
   const fee = parseAmount(feeEur) ?? 0;
   if (valueEur === null) return null;
   return type === "BUY" ? valueEur + fee : valueEur - fee;
+}
+
+/** What each share has cost or brought, where only the amount for all of them is told. */
+export function reckonedPrice(form: ManualTxForm): string {
+  const { type, quantity, fxRate, amountEur, feeEur } = withoutStatementSigns(form);
+  const [amount, fee] = [parseAmount(amountEur), parseAmount(feeEur) ?? 0];
+  const worthOfOne = eurAmountOf(quantity, fxRate);
+  if (amount === null || worthOfOne === null) return "";
+  const valueEur = type === "BUY" ? amount - fee : amount + fee;
+  return valueEur < 0 ? "" : amountToText(Number((valueEur / worthOfOne).toPrecision(9)));
 }

@@ -160,9 +160,8 @@ async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
   const before = paidIn();
   await trade("SELL", fund, eur, date);
   await trade("BUY", to, eur, date);
-  // Where nobody has told it, nobody knows it from now on.
-  const isTold = getState().accounts[0]?.apportsNetsAsOf !== undefined;
-  if (isTold || isSum(fund) || isSum(to)) expect(paidIn()).toBeCloseTo(isTold ? before : 0, 1);
+  // Nobody has typed it, and the journal begins here: what the funds have cost was paid in.
+  if (before > 0) expect(paidIn()).toBeCloseTo(before, 1);
 }
 
 /** What the insurer says of a day. */

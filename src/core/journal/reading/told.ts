@@ -1,4 +1,4 @@
-import { daysBetween, earliestDay, latestDay } from "../../format/calendar";
+import { addDays, daysBetween, earliestDay, latestDay } from "../../format/calendar";
 import { isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { originOf } from "../rowOrigin";
@@ -23,11 +23,20 @@ export const asRead = (entry: ToldEntry): ToldEntry =>
  * on 1 June, and a purchase of 2 that the user enters with that date: 12. In a broker's file the
  * same purchase is one of the 10, as most of a day's operations come before the typing.
  */
-function isOnTop(entry: JournalEntry, day: string): boolean {
+export function isOnTop(entry: JournalEntry, day: string): boolean {
   // The market counts new shares from the morning of a split on.
   if (isSplit(entry) && entry.splitDay) return entry.splitDay > day;
-  const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;
-  return isEnteredLater || (entry.onTopOf ?? "") >= day;
+  const ownDay = entry.source === "manual" ? dayOfEntry(entry) : "";
+  return (entry.onTopOf ?? ownDay) >= day;
+}
+
+/**
+ * What an entry or a payment says of the figures that were typed after it, or on its day: by itself one of that
+ * day would come on top.
+ */
+export function besideTyped(day: string, typedOn: string, isIncluded: boolean): string | undefined {
+  if (!isIncluded) return typedOn;
+  return typedOn === day ? addDays(day, -1) : undefined;
 }
 
 /** What is told of the time until something was typed: it was part of that. */

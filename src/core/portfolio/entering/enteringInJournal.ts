@@ -1,5 +1,5 @@
 import { requireAccount } from "../../accounts/rules";
-import { isSecurityEntry, wordsFor } from "../../journal/families";
+import { isOfMoneyAlone, isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
 import type { JournalEntry } from "../../journal/records";
 import type { JournalData } from "../../journal/storedJournal";
@@ -15,8 +15,13 @@ import { readJournal } from "../holdings/readJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { withToldSecurity } from "../securities/isinOfCorrected";
-import { withMoneyMoved, withoutMoneyOf } from "./moneyMoved";
-import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
+import { withMoneyMoved, withoutMoneyOf, withRateOfFund } from "./moneyMoved";
+import {
+  correctedFigure,
+  type Figures,
+  withContributionsKept,
+  withoutFigures,
+} from "./typedCorrections";
 
 /** What foreign shares have cost in EUR is asked for before their account's journal counts them. */
 async function changingRates(entries: readonly JournalEntry[]): Promise<DocumentChange[]> {
@@ -50,9 +55,10 @@ function withNamedEntries(
  */
 export async function enteringInJournal(given: readonly JournalEntry[]): Promise<DocumentChange[]> {
   const told = transactionStore.getState();
+  const { positions: lines } = portfolioStore.getState();
   const entries = await Promise.all(
-    given.map((entry) =>
-      withToldSecurity(entry, told.transactions.get(entry.id), () =>
+    given.map(async (entry) =>
+      withToldSecurity(await withRateOfFund(entry, lines), told.transactions.get(entry.id), () =>
         readJournal(told, portfolioStore.getState()),
       ),
     ),
@@ -66,17 +72,23 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
       for (const { id } of corrected) requireEntry(told, id);
       const news = entries.filter(({ opening }) => !opening);
       const figures = entries.filter(({ opening }) => opening);
-      let typed: Partial<Figures> = {};
+      let typed: Figures = portfolio;
+      for (const entry of news.filter(isOfMoneyAlone)) {
+        typed = withContributionsKept(typed, readJournal(told, portfolio), entry);
+      }
       for (const figure of figures) {
         const before = requireEntry({ transactions: readJournal(told, portfolio) }, figure.id);
         const changed = correctedFigure(before, figure);
         news.push(...changed.told);
-        typed = { ...typed, ...changed.change({ ...portfolio, ...typed }) };
+        typed = { ...typed, ...changed.change(typed) };
       }
-      const positions = withMoneyMoved(typed.positions ?? portfolio.positions, news);
+      const { accounts, liquidites, apportsNets } = typed;
+      const positions = withMoneyMoved(typed.positions, news);
       return [
         news.length > 0 ? withNamedEntries(told, news, portfolio) : null,
-        figures.length > 0 || positions !== portfolio.positions ? { ...typed, positions } : null,
+        typed === portfolio && positions === portfolio.positions
+          ? null
+          : { accounts, liquidites, apportsNets, positions },
       ];
     },
   );

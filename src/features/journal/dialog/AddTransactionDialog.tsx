@@ -4,6 +4,8 @@ import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
+import { isTrade } from "../../../core/journal/families";
+import { paymentFor } from "../../../core/journal/manualEntries";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
 import { otherSides, requireEntry, transactionStore } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
@@ -55,6 +57,7 @@ import {
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
+import { PaidElsewhereChoice, usePaidElsewhere } from "./PaidElsewhereChoice";
 import { SavedPanel } from "./SavedPanel";
 import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
@@ -158,6 +161,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const { fund, price, isMissing, ...choice } = useFundChoice(form, !editing);
   const unitPrice = touched.has("priceLocal") ? form.priceLocal : price;
 
+  const isPaidElsewhere = usePaidElsewhere(form, !editing);
+
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
     editing !== undefined && !hasChanged(editing, form, fields);
@@ -208,7 +213,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
     if (isFundWorthLess(entry, facts)) throw new Error(t(FUND_WORTH_LESS));
-    const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
+    const given = counted(entry, typedAfter, includedAnswer);
+    const entries = withSuccessor(given, form);
+    if (isPaidElsewhere && isTrade(given)) entries.push(paymentFor(given));
     const isSame = entries.length === 1 && entries[0] === stored;
     if (!isSame) await changeTogether(await enteringInJournal(entries));
   };
@@ -383,6 +390,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
               onChange={(event) => change({ notes: event.target.value })}
             />
           </Field>
+        )}
+        {isPaidElsewhere !== undefined && (
+          <PaidElsewhereChoice {...fields} isPaidElsewhere={isPaidElsewhere} />
         )}
         {typedAfter && !fund && (
           <IncludedChoice

@@ -35,6 +35,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     proposedFxRate: "1",
     amountEur: "",
     feeEur: "",
+    isPaidElsewhere: "",
     amountLocal: "",
     withholdingTaxEur: "",
     foreignTaxEur: "",

@@ -164,7 +164,10 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
 
   // Shares that were typed beside the journal say nothing of the cash that there was.
   const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
-  const funds = told.some(isOfMoneyAlone) ? apart.filter(({ isSum }) => isSum) : [];
+  const firstMove = earliestDay(told.filter(isTrade).filter(isOfMoneyAlone).map(dayOfEntry));
+  const funds = apart.filter(
+    ({ isSum, day, since = day }) => isSum && firstMove && firstMove <= since,
+  );
   const firstSaid = [
     ...ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since)),
     // Money that had moved by then lay in them.

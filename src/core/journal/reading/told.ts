@@ -30,14 +30,8 @@ export function isOnTop(entry: JournalEntry, day: string): boolean {
   return (entry.onTopOf ?? ownDay) >= day;
 }
 
-/**
- * What an entry or a payment says of the figures that were typed after it, or on its day: by itself one of that
- * day would come on top.
- */
-export function besideTyped(day: string, typedOn: string, isIncluded: boolean): string | undefined {
-  if (!isIncluded) return typedOn;
-  return typedOn === day ? addDays(day, -1) : undefined;
-}
+/** `onTopOf` of what is part of all that was typed from its day on: by itself it would come on top of that day. */
+export const partOfAllSince = (day: string) => addDays(day, -1);
 
 /** What is told of the time until something was typed: it was part of that. */
 export function partOfTyped<Entry extends JournalEntry>(

@@ -1,3 +1,4 @@
+import { i18n } from "../../../i18n/i18n";
 import { requireAccount } from "../../accounts/rules";
 import { isOfMoneyAlone, isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
@@ -15,7 +16,7 @@ import { readJournal } from "../holdings/readJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { withToldSecurity } from "../securities/isinOfCorrected";
-import { withMoneyMoved, withoutMoneyOf, withRateOfFund } from "./moneyMoved";
+import { findSum, withMoneyMoved, withoutMoneyOf, withRateOfFund } from "./moneyMoved";
 import {
   correctedFigure,
   type Figures,
@@ -74,6 +75,10 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
       const figures = entries.filter(({ opening }) => opening);
       let typed: Figures = portfolio;
       for (const entry of news.filter(isOfMoneyAlone)) {
+        const isNew = !told.transactions.has(entry.id);
+        if (isNew && !findSum(portfolio.positions, entry)) {
+          throw new Error(i18n.t("accountErrors.positionGone"));
+        }
         typed = withContributionsKept(typed, readJournal(told, portfolio), entry);
       }
       for (const figure of figures) {

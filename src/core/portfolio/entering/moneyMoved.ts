@@ -19,10 +19,10 @@ import type { LinePayment, Position } from "../records";
 type Named = Pick<MoneyEntry, "accountId" | "ticker" | "isin" | "instrumentName">;
 
 /** The fund of an account that is followed as one sum, by any of its names. */
-export function findSum(
-  positions: readonly Position[],
+export function findSum<Line extends Position>(
+  positions: readonly Line[],
   { accountId, ticker, isin, instrumentName: name }: Named,
-): Position | undefined {
+): Line | undefined {
   return positions.find(
     (line) =>
       isOneSum(line) &&

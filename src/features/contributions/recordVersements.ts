@@ -2,7 +2,7 @@ import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { partOfAllSince } from "../../core/journal/reading/told";
+import { PART_OF_ALL } from "../../core/journal/reading/told";
 import type { JournalEntry } from "../../core/journal/records";
 import { byId } from "../../core/journal/storedJournal";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
@@ -46,10 +46,13 @@ function paymentOf(
   if (!valid.ok) return valid;
   const { date, isIncluded = false } = form;
   const { montant, prixPart, parts } = valid.versement;
-  const typedOn = dayTypedSince(line, date);
-  const onTopOf = isIncluded && isOneSum(line) ? partOfAllSince(date) : !isIncluded && typedOn;
+  const part = isOneSum(line) ? PART_OF_ALL : undefined;
+  const onTopOf = isIncluded ? part : dayTypedSince(line, date);
   const bought = parts > 0 && { parts, prixPart };
-  return { ok: true, payment: { date, montant, ...bought, ...(onTopOf && { onTopOf }) } };
+  return {
+    ok: true,
+    payment: { date, montant, ...bought, ...(onTopOf !== undefined && { onTopOf }) },
+  };
 }
 
 /** The same as entries of the journal. */

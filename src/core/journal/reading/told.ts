@@ -1,4 +1,4 @@
-import { addDays, daysBetween, earliestDay, latestDay } from "../../format/calendar";
+import { daysBetween, earliestDay, latestDay } from "../../format/calendar";
 import { isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { originOf } from "../rowOrigin";
@@ -31,7 +31,7 @@ export function isOnTop(entry: JournalEntry, day: string): boolean {
 }
 
 /** `onTopOf` of what is part of all that was typed from its day on: by itself it would come on top of that day. */
-export const partOfAllSince = (day: string) => addDays(day, -1);
+export const PART_OF_ALL = "";
 
 /** What is told of the time until something was typed: it was part of that. */
 export function partOfTyped<Entry extends JournalEntry>(

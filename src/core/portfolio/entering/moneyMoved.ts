@@ -39,7 +39,7 @@ function movedBy(entry: MoneyEntry): LinePayment {
     date: date.slice(0, 10),
     montant: isTrade(entry) ? -amount : amount,
     ...(type === "INTEREST" && { isInterest: true }),
-    ...(onTopOf && { onTopOf }),
+    ...(onTopOf !== undefined && { onTopOf }),
   };
 }
 

@@ -1,7 +1,7 @@
 import { isCashMovement, isOfMoneyAlone, isTrade } from "../../../core/journal/families";
 import { paymentFor } from "../../../core/journal/manualEntries";
 import { SHARE_TOLERANCE } from "../../../core/journal/order";
-import { dayOfEntry, partOfAllSince } from "../../../core/journal/reading/told";
+import { PART_OF_ALL } from "../../../core/journal/reading/told";
 import type { JournalEntry } from "../../../core/journal/records";
 import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
 import { isFundWorthLess } from "../../../core/portfolio/entering/moneyMoved";
@@ -22,7 +22,7 @@ export function counted(
   if (!typedAfter || isIncluded === undefined) return entry;
   const { onTopOf: _before, ...others } = entry;
   if (!isIncluded) return { ...others, onTopOf: typedAfter };
-  return isOfMoneyAlone(entry) ? { ...others, onTopOf: partOfAllSince(dayOfEntry(entry)) } : others;
+  return isOfMoneyAlone(entry) ? { ...others, onTopOf: PART_OF_ALL } : others;
 }
 
 interface Circumstances {

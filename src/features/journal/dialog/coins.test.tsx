@@ -41,7 +41,10 @@ beforeEach(async () => {
   });
 });
 
-const ELSEWHERE = { BUY: /^Payé depuis un autre compte/, SELL: /^Argent versé sur un autre compte/ };
+const ELSEWHERE = {
+  BUY: /^Payé depuis un autre compte/,
+  SELL: /^Argent versé sur un autre compte/,
+};
 
 async function trade(
   type: "BUY" | "SELL",

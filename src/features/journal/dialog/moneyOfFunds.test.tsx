@@ -1,9 +1,14 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
+import { hasKnownContributions } from "../../../core/accounts/rules";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
-import { leavingJournal } from "../../../core/portfolio/entering/enteringInJournal";
+import {
+  enteringInJournal,
+  leavingJournal,
+} from "../../../core/portfolio/entering/enteringInJournal";
 import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../../core/storage/changeTogether";
@@ -71,6 +76,7 @@ function shown() {
     quantite * (line.coursManuel ?? 0),
     quantite * line.prixRevient,
   ]);
+  lines.sort(([a], [b]) => (String(a) < String(b) ? -1 : 1));
   return { lines, cashEur: contract?.liquidites, paidInEur: contract?.apportsNets };
 }
 
@@ -87,10 +93,10 @@ test("a withdrawal comes out of the only fund of a contract, and its next value 
   expect(shown()).toEqual(after);
 });
 
-test("an older withdrawal changes nothing that was typed since, and says so", async () => {
+test("an older withdrawal changes nothing that was typed since", async () => {
   portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
   await withdraw("2 000", undefined, "2025-12-10");
-  await screen.findByText(/saisie depuis, en tenait déjà compte/);
+  await screen.findByText(/Transaction ajoutée/);
   expect(shown()).toEqual({ lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur: 9000 });
 });
 
@@ -151,4 +157,74 @@ test("interest makes its fund worth more, and the statement of that day holds it
   const statement = { date: "2026-01-31", coursManuel: 82_000 };
   portfolioStore.setState({ positions: [withSaid(line, statement)] });
   expect(shown()).toEqual(after);
+});
+
+const told = () =>
+  currentHoldings().journal.map((entry) => [
+    entry.opening ? "before" : entry.type,
+    signedAmountEur(entry),
+  ]);
+
+test("a withdrawal stands in the journal beside what was there before, and can be deleted", async () => {
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 5000)],
+    accounts: [account("av", { type: "av", apportsNets: 4450, apportsNetsAsOf: "2026-01-05" })],
+  });
+  const before = { lines: [["Fonds euros", 5000, 4500]], cashEur: 0, paidInEur: 4450 };
+  expect(shown()).toEqual(before);
+  await withdraw("1 000");
+  await screen.findByText(/est sorti du support/);
+  expect(told()).toEqual([
+    ["before", 4450],
+    ["CASH_WITHDRAWAL", -1000],
+  ]);
+  expect(shown()).toEqual({ lines: [["Fonds euros", 4000, 3600]], cashEur: 0, paidInEur: 3450 });
+
+  const [paidIn, withdrawal] = currentHoldings().journal;
+  if (paidIn?.type !== "CASH_DEPOSIT") throw new Error("Nothing was there before");
+  await changeTogether(await enteringInJournal([{ ...paidIn, amountEur: 4400 }]));
+  expect(shown().paidInEur).toBe(3400);
+  await changeTogether(leavingJournal(withdrawal?.id ?? ""));
+  expect(shown()).toEqual({ ...before, paidInEur: 4400 });
+});
+
+test.each([
+  { answer: "Déjà compris", value: 10_290 },
+  { answer: "En plus", value: 10_580 },
+])("interest of the day on which its fund's value was read: $answer", async (given) => {
+  const date = "2026-01-31";
+  const line = withSaid(fund("Fonds euros", 10_000), { date, coursManuel: 10_290 });
+  portfolioStore.setState({ positions: [line] });
+  const proposed = { accountId: "av", type: "INTEREST", date } as const;
+  render(<AddTransactionDialog open proposed={proposed} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), "290");
+  await userEvent.click(screen.getByRole("radio", { name: given.answer }));
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/Transaction ajoutée/);
+  expect(shown().lines).toEqual([["Fonds euros", given.value, 9000]]);
+});
+
+test("what was paid in stays known when cash buys a fund, and can be typed where it isn't", async () => {
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 10_000)],
+    accounts: [account("av", { type: "av" })],
+  });
+  const isKnown = () =>
+    deriveAccountsFromJournal(currentHoldings()).every((one) => hasKnownContributions(one));
+  await enterAmount("500", { type: "CASH_DEPOSIT" });
+  expect(shown().paidInEur).toBe(9500);
+  await enterAmount("500", { ...SALE, type: "BUY" });
+  const bought = { lines: [["Fonds euros", 10_500, 9500]], cashEur: 0, paidInEur: 9500 };
+  expect(shown()).toEqual(bought);
+
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 10_000)],
+    accounts: [account("av", { type: "av" })],
+  });
+  await withdraw("1 000");
+  await screen.findByText(/est sorti du support/);
+  expect(isKnown()).toBe(false);
+  await portfolioStore.getState().setAccountApportsNets("av", 8200);
+  expect([isKnown(), shown().paidInEur]).toEqual([true, 8200]);
 });

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { cashEffectEur } from "../../../core/journal/engine";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { buildBuyWithDeposit } from "../../../core/journal/manualEntries";
 import type { Transaction } from "../../../core/journal/records";
 import { FX_SNAPSHOT } from "../../../core/reference/currencies";
@@ -97,7 +97,7 @@ test("capital that was paid back changes no number of shares", () => {
 test("a purchase with its deposit leaves the cash as it was", () => {
   const input = { accountId: "a", date: "2024-03-15", ticker: "NVDA", deviseInstrument: "USD" };
   const pair = buildBuyWithDeposit({ ...input, quantity: 0.1, priceLocal: 3, fxRate: 0.9 });
-  expect(cashEffectEur(pair.buy) + cashEffectEur(pair.deposit)).toBe(0);
+  expect(signedAmountEur(pair.buy) + signedAmountEur(pair.deposit)).toBe(0);
   const free = { ...input, quantity: 1, priceLocal: 0, fxRate: 1 };
   expect(() => buildBuyWithDeposit(free)).toThrow(/> 0/);
 });

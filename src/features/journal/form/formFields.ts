@@ -28,6 +28,8 @@ export interface ManualTxForm {
   proposedFxRate: string;
   amountEur: string;
   feeEur: string;
+  /** Whether the money of a trade came from another account, or went there; empty for what is proposed. */
+  isPaidElsewhere: "" | "yes" | "no";
   /** Of a dividend before tax. */
   amountLocal: string;
   /** All that was held back from a dividend, French levies included. */

@@ -36,6 +36,7 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     proposedFxRate: "1",
     amountEur: "",
     feeEur: "",
+    isPaidElsewhere: "",
     amountLocal: "",
     withholdingTaxEur: "",
     foreignTaxEur: "",
@@ -96,8 +97,14 @@ function sharedFields(entry: JournalEntry): Partial<ManualTxForm> {
 
 function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
   if (isCashMovement(entry)) {
-    const isSigned = entry.type === "INTEREST";
-    return { amountEur: isSigned ? amountToText(entry.amountEur) : withoutSign(entry.amountEur) };
+    const { type, amountEur } = entry;
+    return {
+      ticker: text(entry.ticker),
+      isin: text(entry.isin),
+      instrumentName: text(entry.instrumentName),
+      isOfMoney: isOfMoneyAlone(entry) ? "yes" : "",
+      amountEur: type === "INTEREST" ? amountToText(amountEur) : withoutSign(amountEur),
+    };
   }
   if (entry.type === "FX_CONVERSION") {
     const { fromAmount, fromDevise, toAmount, toDevise } = entry;

@@ -26,7 +26,7 @@ function importersOf(journal: Iterable<Pick<Transaction, "id" | "accountId">>, a
   for (const entry of journal) {
     if (entry.accountId !== accountId) continue;
     const { importer, reference } = originOf(entry);
-    // Tables of any broker may have ids like his, but no reference of his.
+    // Tables of other brokers may have got such ids: a reference tells its own files.
     const isOfAnyBroker = importer === tradeRepublicImporter.id && !reference;
     ids.add(isOfAnyBroker ? ANY_BROKER : importer);
   }

@@ -48,6 +48,15 @@ export function paymentOf(
   return isPayment ? payment : undefined;
 }
 
+/** The other way round: the sale that a withdrawal was entered with. */
+export function saleOf(
+  journal: ReadonlyMap<string, JournalEntry>,
+  { id }: JournalEntry,
+): JournalEntry | undefined {
+  const sale = journal.get(id.replace(manualIdStart("CASH_WITHDRAWAL"), manualIdStart("SELL")));
+  return sale && paymentOf(journal, sale)?.id === id ? sale : undefined;
+}
+
 /** Late in the day: what a broker's file says of the same day comes before. */
 export function dateOfManualEntry(day: string): string {
   return `${day}T23:59:39.000Z`;

@@ -4,7 +4,9 @@ import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
+import { formatCurrency } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
+import { paymentOf } from "../../../core/journal/manualEntries";
 import { isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
@@ -34,6 +36,7 @@ import {
 import type { ManualTxForm } from "../form/formFields";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, transactionToFormState } from "../form/manualTxForm";
+import { withUnitsWithdrawn } from "../form/reckonedAmount";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
@@ -134,7 +137,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
     [typedForm, accountId, account, facts, editing, names],
   );
 
-  const change = (changes: Partial<ManualTxForm>) => {
+  const payment = editing && paymentOf(told, editing);
+  const change = (typed: Partial<ManualTxForm>) => {
+    const changes = payment?.type === "CASH_WITHDRAWAL" ? withUnitsWithdrawn(form, typed) : typed;
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
     setForm((current) => changeForm(current, changes, fxRates));
     // A confirmation was given for one change, not for whatever it becomes.
@@ -275,7 +280,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
       onClose={onClose}
       title={t(`${TEXTS}.header.${editing ? "titleEdit" : "titleAdd"}`)}
       description={
-        (isTyped && editing.notes) || (editing?.source === "broker_import" && <KeptBrokerData />)
+        (isTyped && editing.notes) ||
+        (payment &&
+          t(`${TEXTS}.payment.${payment.type}`, {
+            amount: formatCurrency(Math.abs(payment.amountEur)),
+          })) ||
+        (editing?.source === "broker_import" && <KeptBrokerData />)
       }
       onSubmit={submit}
       submitLabel={t(`${TEXTS}.footer.${editing ? "submitEdit" : "submitAdd"}`)}

@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
 import { findAccount } from "../../../core/accounts/rules";
+import { roundCents } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { useDerivedAccounts } from "../../../core/valuation/hooks";
 import { Checkbox } from "../../../ui/Checkbox";
@@ -8,13 +9,17 @@ import { TEXTS, type TxFieldsProps } from "./fields";
 
 /**
  * Whether the money of a new trade in coins came from another account, or went there: so it does where the
- * account of the coins has no cash, unless the user says otherwise. Nothing where it isn't asked.
+ * account of the coins has too little cash to pay, or none, unless the user says otherwise. Nothing where it
+ * isn't asked.
  */
 export function usePaidElsewhere(form: ManualTxForm, isNew: boolean): boolean | undefined {
   const account = findAccount(useDerivedAccounts(), form.accountId);
-  const isTraded = (form.type === "BUY" || form.type === "SELL") && parseAmount(form.amountEur);
-  if (!isNew || account?.type !== "metaux" || !isTraded) return undefined;
-  return form.isPaidElsewhere ? form.isPaidElsewhere === "yes" : account.liquidites <= 0;
+  const isTraded = form.type === "BUY" || form.type === "SELL";
+  const amountEur = Math.abs(parseAmount(form.amountEur) ?? 0);
+  if (!isNew || account?.type !== "metaux" || !isTraded || !amountEur) return undefined;
+  if (form.isPaidElsewhere) return form.isPaidElsewhere === "yes";
+  const cashEur = roundCents(account.liquidites);
+  return cashEur <= 0 || (form.type === "BUY" && cashEur < amountEur);
 }
 
 interface PaidElsewhereChoiceProps extends TxFieldsProps {

@@ -144,6 +144,34 @@ test.each<[string, Partial<Account>, boolean, number[]]>([
   expect(money()).toEqual(expected);
 });
 
+test("a purchase comes from elsewhere where the cash isn't enough for it", async () => {
+  const metals = account("metaux", {
+    type: "metaux",
+    liquidites: 550,
+    liquiditesAsOf: "2026-01-05",
+  });
+  portfolioStore.setState({ positions: [napoleons], accounts: [metals] });
+  await trade("BUY", "2");
+  expect(money()).toEqual([550, 3872.56]);
+  await trade("BUY", "1", /7 × Napoléon/);
+  expect(money()).toEqual([50, 3872.56]);
+});
+
+test("the withdrawal beside a sale opens that sale", async () => {
+  portfolioStore.setState({ positions: [napoleons] });
+  await trade("SELL", "2");
+  const withdrawal = currentHoldings().journal.find(({ type }) => type === "CASH_WITHDRAWAL");
+  render(<AddTransactionDialog open editingTransaction={withdrawal} onClose={() => {}} />);
+  const amount = screen.getByLabelText(/^Montant EUR/);
+  await userEvent.clear(amount);
+  await userEvent.type(amount, "980");
+  expect(screen.getByLabelText(/^Quantité/)).toHaveValue("2");
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(held()).toEqual([[17.42, "3 × Napoléon 20 F"]]);
+  expect(money()).toEqual([0, 1342.56]);
+});
+
 test("the payment follows its sale when that is corrected or deleted", async () => {
   portfolioStore.setState({ positions: [napoleons] });
   await trade("SELL", "2");

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { hasKnownContributions } from "../../../core/accounts/rules";
@@ -16,6 +16,7 @@ import { deriveEffectivePositions } from "../../../core/valuation/effectivePosit
 import { account } from "../../../testing/accounts";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
+import { DialogHost } from "../../../ui/dialogs/DialogHost";
 import type { ManualTxForm } from "../form/formFields";
 import { AddTransactionDialog } from "./AddTransactionDialog";
 
@@ -115,6 +116,39 @@ test("the dialog asks for one of several funds, and refuses more than it is wort
     cashEur: 0,
     paidInEur: 7000,
   });
+});
+
+test("a withdrawal from a fund in units is corrected and deleted with the units that it took", async () => {
+  portfolioStore.setState({ positions: [fund("Immobilier", 110, 100)] });
+  const before = { lines: [["Immobilier", 11_000, 9900]], cashEur: 0, paidInEur: 9000 };
+  await withdraw("550");
+  await screen.findByText(/est sorti du support/);
+  cleanup();
+  const open = () => {
+    const withdrawal = currentHoldings().journal.find(({ type }) => type === "CASH_WITHDRAWAL");
+    render(
+      <>
+        <AddTransactionDialog open editingTransaction={withdrawal} onClose={() => {}} />
+        <DialogHost />
+      </>,
+    );
+  };
+  open();
+  const amount = screen.getByLabelText(/^Montant EUR/);
+  await userEvent.clear(amount);
+  await userEvent.type(amount, "440");
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown()).toEqual({ lines: [["Immobilier", 10_560, 9504]], cashEur: 0, paidInEur: 8560 });
+  cleanup();
+
+  open();
+  await userEvent.click(screen.getByRole("button", { name: "Supprimer" }));
+  const question = within(
+    await screen.findByRole("dialog", { name: /^Supprimer cette transaction/ }),
+  );
+  await userEvent.click(question.getByRole("button", { name: "Supprimer" }));
+  await waitFor(() => expect(shown()).toEqual(before));
 });
 
 const SALE = { type: "SELL", ticker: "manual:Fonds euros", instrumentName: "Fonds euros" } as const;

@@ -2,6 +2,7 @@ import { i18n } from "../../../i18n/i18n";
 import { requireAccount } from "../../accounts/rules";
 import { isOfMoneyAlone, isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
+import { openingPaymentId } from "../../journal/reading/openingMoney";
 import type { JournalEntry } from "../../journal/records";
 import type { JournalData } from "../../journal/storedJournal";
 import {
@@ -21,6 +22,7 @@ import {
   correctedFigure,
   type Figures,
   withContributionsKept,
+  withoutContributions,
   withoutFigures,
 } from "./typedCorrections";
 
@@ -109,7 +111,17 @@ export function leavingJournal(id: string): DocumentChange[] {
         return [withoutEntry(told, id), positions === portfolio.positions ? null : { positions }];
       }
       const figure = readJournal(told, portfolio).get(id);
-      return [null, figure ? withoutFigures(portfolio, figure) : null];
+      if (!figure) return [null, null];
+      const { accountId } = figure;
+      const hasMovedMoney = [...told.transactions.values()].some(
+        (entry) => entry.accountId === accountId && isOfMoneyAlone(entry as JournalEntry),
+      );
+      return [
+        null,
+        hasMovedMoney && id === openingPaymentId(accountId)
+          ? withoutContributions(portfolio, accountId)
+          : withoutFigures(portfolio, figure),
+      ];
     }),
   ];
 }

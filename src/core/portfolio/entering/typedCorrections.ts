@@ -175,6 +175,14 @@ export function withContributionsKept(
   return { ...state, ...withTypedAmounts(state, accountId, contributions) };
 }
 
+/** Without what had been paid in before money moved between funds, nobody knows it. */
+export const withoutContributions = (state: Figures, accountId: string) =>
+  withTypedAmounts(state, accountId, {
+    apportsNets: 0,
+    apportsNetsAsOf: undefined,
+    apportsAjoutes: undefined,
+  });
+
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
 export function correctedFigure(before: Transaction, after: JournalEntry) {
   const isMoved = before.type === "BUY" && after.accountId !== before.accountId;

@@ -164,7 +164,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
-  const isIncluded = includedAnswer ?? !(typedAfter && editing && isOnTop(editing, typedAfter));
+  // By its day, the one that the form says: an entry that is moved may come to lie before a figure.
+  const isOnTopNow = (typedOn: string) =>
+    editing && isOnTop(entryWithForm(editing, form, editing), typedOn);
+  const isIncluded = includedAnswer ?? !(typedAfter && isOnTopNow(typedAfter));
   // What was said of an old entry isn't said again for the sake of a note.
   const answer = includedAnswer ?? (editing ? undefined : true);
   const isHeld = typedAfter !== undefined && isIncluded;
@@ -232,7 +235,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
         props.onAdded?.(entry.id);
       }
       const isIntoCash = form.isOfMoney && form.type === "SELL";
-      const isOfFund = (fund !== undefined && !isHeld) || isIntoCash;
+      const isOfFund = !isHeld && (fund !== undefined || isIntoCash);
       const added = isOfFund ? `fund.${form.type}.saved` : "success.descriptionAdd";
       setSaved(editing ? "success.descriptionEdit" : added);
       void portfolioStore.getState().refreshQuotes();

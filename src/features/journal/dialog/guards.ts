@@ -54,6 +54,8 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
 /** The last value of a fund in euros may hold what happened on its very day; so may the account's amounts. */
 function moneyTypedAfter({ type, ...form }: ManualTxForm, facts: Facts): string | undefined {
   const fund = findSum(facts.positions, form);
+  // What is bought of a new fund can't be in it yet.
+  if (type === "BUY" && !fund?.coursManuel) return undefined;
   const ofAccount = datedFigures(form.accountId, facts).filter(({ security }) => !security);
   const days = [
     ...(fund ? [dayOfValue(fund)] : []),

@@ -218,6 +218,9 @@ test("a withdrawal stands in the journal beside what was there before, and can b
   if (paidIn?.type !== "CASH_DEPOSIT") throw new Error("Nothing was there before");
   await changeTogether(await enteringInJournal([{ ...paidIn, amountEur: 4400 }]));
   expect(shown().paidInEur).toBe(3400);
+  await changeTogether(leavingJournal(paidIn.id));
+  expect(deriveAccountsFromJournal(currentHoldings()).some(hasKnownContributions)).toBe(false);
+  await portfolioStore.getState().setAccountApportsNets("av", 3400);
   await changeTogether(leavingJournal(withdrawal?.id ?? ""));
   expect(shown()).toEqual({ ...before, paidInEur: 4400 });
 });
@@ -261,4 +264,19 @@ test("what was paid in stays known when cash buys a fund, and can be typed where
   expect(isKnown()).toBe(false);
   await portfolioStore.getState().setAccountApportsNets("av", 8200);
   expect([isKnown(), shown().paidInEur]).toEqual([true, 8200]);
+});
+
+test("an entry that is moved before its fund's value says as what it is saved", async () => {
+  const date = "2026-02-15";
+  const line = withSaid(fund("Fonds euros", 10_000), { date, coursManuel: 10_600 });
+  portfolioStore.setState({ positions: [line] });
+  await enterAmount("280", { type: "INTEREST", date: "2026-02-20" });
+  expect(shown().lines).toEqual([["Fonds euros", 10_880, 9000]]);
+  const interest = currentHoldings().journal.find(({ type }) => type === "INTEREST");
+  render(<AddTransactionDialog open editingTransaction={interest} onClose={() => {}} />);
+  fireEvent.change(screen.getByLabelText(/^Date/), { target: { value: "2026-01-31" } });
+  expect(screen.getByRole("radio", { name: "Déjà compris" })).toBeChecked();
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown().lines).toEqual([["Fonds euros", 10_600, 9000]]);
 });

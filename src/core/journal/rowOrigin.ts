@@ -41,8 +41,12 @@ export function originOf(entry: Pick<ToldEntry, "id">): Origin {
 export const hasIdOfAnyRow = (entry: Pick<ToldEntry, "id">) =>
   entry.id.includes(`:${NUMBERED}`) || /^0+$/.test(partsOf(entry).reference);
 
+/** Tables of any broker were once read as those of Trade Republic: only a reference shows that a row is its own. */
+const isOfAnyBroker = ({ importer, reference }: Origin) =>
+  importer === ANY_BROKER || (importer === "tr" && reference === undefined);
+
 export function isOfOneBroker(one: Origin, other: Origin): boolean {
-  return [one.importer, other.importer].includes(ANY_BROKER) || one.importer === other.importer;
+  return isOfAnyBroker(one) || isOfAnyBroker(other) || one.importer === other.importer;
 }
 
 /** An order may be filled in several parts. */
@@ -52,6 +56,9 @@ export function isOfOneOrder(known: ToldEntry, entry: ToldEntry): boolean {
     one.reference !== undefined && one.reference === other.reference && isOfOneBroker(one, other)
   );
 }
+
+export const isOfOneImporter = (known: ToldEntry, entry: ToldEntry) =>
+  originOf(known).importer === originOf(entry).importer;
 
 /** Two references of one broker are two operations, however alike they are. */
 export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
@@ -63,9 +70,16 @@ export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
   );
 }
 
-/** The broker's own file, with his reference, says more than another reading of the same row. */
+/** The id of a row that has no reference is made of its content, with the amount at the end. */
+const hasNoAmount = (entry: Pick<ToldEntry, "id">) => partsOf(entry).reference.endsWith(":");
+
+/**
+ * The broker's own file, with his reference, says more than another reading of the same row. A table of prices
+ * alone says less than what was paid.
+ */
 export function saysLess(entry: ToldEntry, known: ToldEntry): boolean {
   const [one, other] = [originOf(entry), originOf(known)];
-  if (one.importer !== other.importer) return one.importer === ANY_BROKER;
-  return one.reference === undefined && other.reference !== undefined;
+  if (isOfAnyBroker(one) !== isOfAnyBroker(other)) return isOfAnyBroker(one);
+  if (one.reference === undefined && other.reference !== undefined) return true;
+  return hasNoAmount(entry) && !hasNoAmount(known);
 }

@@ -105,12 +105,17 @@ function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const own = fieldsOfBroker(row, typed);
   const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
-  const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
+  const { quantity, priceLocal, amountEur }: RowFields = row as ToldEntry & RowFields;
   const { amountEur: _, ...withoutMoney } = typed as JournalEntry & RowFields;
   const told = Object.entries(isMerger(row) ? withoutMoney : typed).filter(
     ([field]) => field !== "untoldTax" || !own.includes(field),
   );
-  const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
+  const asRead = {
+    ...row.asRead,
+    ...(quantity !== undefined && { quantity }),
+    ...(priceLocal !== undefined && { priceLocal }),
+    amountEur,
+  };
   return {
     ...Object.fromEntries([...told, ...ofTheBroker]),
     userEdited: true,

@@ -9,6 +9,7 @@ import {
   bareSymbol,
   enter,
   enterRatio,
+  enterUntold,
   expectShown,
   readFile,
   remove,
@@ -335,13 +336,17 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
 
   const ownTable = hasOwnTable ? ownTablesOf(random, history, from) : [];
   const files = shuffled(random, [...filesOf(random, history, brokers, from), ...ownTable]);
-  // One broker tells that they have left, and the other one doesn't that they have come.
-  const isHalfTold = (arrival: Operation) => {
+  // One broker tells that they have left. That they have come, the user enters: also where the other one
+  // tells it too, in a file that is read later.
+  const arrivals = history.filter((arrival) => {
     const leaving = history.find(({ id }) => id === arrival.id - 1);
-    const isLeavingTold = arrival.day >= from && isTold(leaving);
-    return arrival.type === "ARRIVAL" && !isTold(arrival) && isLeavingTold;
-  };
-  files.push(...entriesOf(history.filter(isHalfTold), tickerOf));
+    return arrival.type === "ARRIVAL" && arrival.day >= from && isTold(leaving);
+  });
+  for (const arrival of arrivals.filter((one) => !isTold(one) || one.id % 2 === 0)) {
+    const name = `typed: ${arrival.type} of ${arrival.day}`;
+    const tell = () => enterUntold(typedEntry(arrival, tickerOf));
+    files.splice(arrival.id % (files.length + 1), 0, { name, tell });
+  }
   const isTyped = (split: Split) => typed.includes(split);
   const typedSplits = splits.filter(
     (split) => hasSecondThoughts && split.day > typedOn && !isTyped(split) && random(2) === 0,

@@ -32,21 +32,25 @@ function partsOf({ id }: Pick<ToldEntry, "id">) {
   return { importer, reference: key.join(":") };
 }
 
-export function originOf(entry: Pick<ToldEntry, "id">): Origin {
+/** Tables of any broker had ids like this one's for a time. */
+const LIKE_ANY = "tr";
+
+export function originOf(entry: Pick<ToldEntry, "id" | "isWithoutPayments">): Origin {
   const { importer, reference } = partsOf(entry);
-  return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
+  // His own files tell of payments.
+  const isOfAnyBroker = importer === LIKE_ANY && entry.isWithoutPayments;
+  return {
+    importer: isOfAnyBroker ? ANY_BROKER : importer,
+    reference: MADE_UP.test(reference) ? undefined : reference,
+  };
 }
 
 /** In the next file its line, or the zeros of all that no order has made, may be another row's. */
 export const hasIdOfAnyRow = (entry: Pick<ToldEntry, "id">) =>
   entry.id.includes(`:${NUMBERED}`) || /^0+$/.test(partsOf(entry).reference);
 
-/** Tables of any broker were once read as those of Trade Republic: only a reference shows that a row is its own. */
-const isOfAnyBroker = ({ importer, reference }: Origin) =>
-  importer === ANY_BROKER || (importer === "tr" && reference === undefined);
-
 export function isOfOneBroker(one: Origin, other: Origin): boolean {
-  return isOfAnyBroker(one) || isOfAnyBroker(other) || one.importer === other.importer;
+  return [one.importer, other.importer].includes(ANY_BROKER) || one.importer === other.importer;
 }
 
 /** An order may be filled in several parts. */
@@ -79,7 +83,9 @@ const hasNoAmount = (entry: Pick<ToldEntry, "id">) => partsOf(entry).reference.e
  */
 export function saysLess(entry: ToldEntry, known: ToldEntry): boolean {
   const [one, other] = [originOf(entry), originOf(known)];
-  if (isOfAnyBroker(one) !== isOfAnyBroker(other)) return isOfAnyBroker(one);
+  // The first importers took such tables for his, and misread some.
+  const isPerhapsOfAny = other.importer === LIKE_ANY && other.reference === undefined;
+  if (one.importer !== other.importer) return one.importer === ANY_BROKER && !isPerhapsOfAny;
   if (one.reference === undefined && other.reference !== undefined) return true;
   return hasNoAmount(entry) && !hasNoAmount(known);
 }

@@ -5,13 +5,13 @@ import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { changeTogether } from "../core/storage/changeTogether";
 import type { WealthItem } from "../core/wealth/records";
 import { wealthStore } from "../core/wealth/wealthStore";
-import { recordWithdrawal } from "../features/contributions/withdrawal";
 import { moveMoney } from "../features/networth/moveMoney";
 import { addBoughtLine } from "../features/positions/enterPurchase";
 import { deleteItem } from "../features/reconciliation/items";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { cash } from "../testing/entries";
+import { enterMoney } from "../testing/fundMoney";
 import { position } from "../testing/positions";
 
 /*
@@ -94,8 +94,8 @@ test.each<[string, () => Promise<unknown>, () => Promise<() => Promise<unknown>>
   [
     "a withdrawal from a fund",
     deleteAccount,
-    async () => () => recordWithdrawal(FUND, { montant: "5", date: "2026-01-05" }),
-    /position n’existe plus/,
+    async () => () => enterMoney("CASH_WITHDRAWAL", FUND, 5, { date: "2026-01-05" }),
+    /Compte introuvable/,
   ],
 ])("%s that has gone meanwhile", async (_name, deleteElsewhere, prepare, reason) => {
   const save = await prepare();

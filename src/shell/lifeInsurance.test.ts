@@ -3,7 +3,7 @@ import { roundCents } from "../core/format/numbers";
 import { amountToText } from "../core/format/parseAmount";
 import { transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
-import { enteringInJournal } from "../core/portfolio/entering/enteringInJournal";
+import { leavingJournal } from "../core/portfolio/entering/enteringInJournal";
 import { withoutJournalOf } from "../core/portfolio/entering/purgedJournal";
 import { withSaid } from "../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
@@ -11,15 +11,13 @@ import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { type ValuedPosition, valuePosition } from "../core/valuation/valuation";
-import { recordInterest } from "../features/contributions/interest";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { dayTypedSince } from "../features/contributions/typedSince";
-import { fundsOfContract, recordWithdrawal } from "../features/contributions/withdrawal";
-import { buildManualTransaction } from "../features/journal/form/buildManualTransaction";
-import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
+import { fundsOfContract } from "../features/contributions/withdrawal";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
+import { correctMoney, enterMoney } from "../testing/fundMoney";
 import { currentHoldings } from "../testing/holdings";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf, shuffled } from "../testing/random";
@@ -127,42 +125,46 @@ async function start(isPaidInKnown: boolean): Promise<void> {
   });
 }
 
-/** As the journal's dialog does it. */
-async function trade(type: "BUY" | "SELL", fund: Fund, eur: number, date: string): Promise<void> {
-  const amountEur = amountToText(eur);
-  const units = { quantity: amountToText(eur / PRICE), priceLocal: `${PRICE}` };
-  const form = { type, date, accountId: "av", ticker: `manual:${fund}`, instrumentName: fund };
-  const entry = buildManualTransaction({
-    ...emptyManualTxForm(),
-    ...form,
-    amountEur,
-    ...(isSum(fund) ? { isOfMoney: "yes" } : units),
-  });
-  await changeTogether(await enteringInJournal([entry]));
+/** What was entered with a slip: it is put right later, or deleted and entered again. */
+interface Slip {
+  id: string;
+  event: Event;
+}
+
+async function mistype({ type, fund, eur, day }: Event): Promise<string> {
+  const kind = type === "interest" ? "INTEREST" : "CASH_WITHDRAWAL";
+  return enterMoney(kind, lineOf(fund), 3 * eur, { date: dayAt(day) });
+}
+
+async function putRight({ id, event }: Slip, isDeleted: boolean): Promise<void> {
+  if (!isDeleted) return correctMoney(id, event.eur);
+  await changeTogether(leavingJournal(id));
+  await tell(event);
 }
 
 async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
   const date = dayAt(day);
   const line = lineOf(fund);
-  const money = { montant: amountToText(eur), prixPart: isSum(fund) ? "" : `${PRICE}`, date };
-  const done = { ok: true };
-  if (type === "interest") return expect(await recordInterest(line, money)).toEqual(done);
+  const money = { date, price: PRICE };
+  if (type === "interest") return void (await enterMoney("INTEREST", line, eur, money));
   if (type === "withdrawal") {
     const [contract] = getState().accounts;
     expect(fundsOfContract(contract, [line])).toEqual([line]);
-    return expect(await recordWithdrawal(line, money)).toEqual(done);
+    return void (await enterMoney("CASH_WITHDRAWAL", line, eur, money));
   }
   if (type === "premium") {
     const isIncluded = dayTypedSince(line, date) !== undefined;
-    return expect(await recordVersements([{ line, form: { ...money, isIncluded } }])).toEqual(done);
+    const prixPart = isSum(fund) ? "" : `${PRICE}`;
+    const form = { montant: amountToText(eur), prixPart, date, isIncluded };
+    return expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
   }
   const paidIn = () => deriveAccountsFromJournal(currentHoldings())[0]?.apportsNets ?? 0;
   const before = paidIn();
-  await trade("SELL", fund, eur, date);
-  await trade("BUY", to, eur, date);
-  // Where nobody has told it, nobody knows it from now on.
   const isTold = getState().accounts[0]?.apportsNetsAsOf !== undefined;
-  if (isTold || isSum(fund) || isSum(to)) expect(paidIn()).toBeCloseTo(isTold ? before : 0, 1);
+  await enterMoney("SELL", line, eur, money);
+  await enterMoney("BUY", lineOf(to), eur, money);
+  // Else it was made of what the lines have cost, of which the user tells here.
+  if (isTold) expect(paidIn()).toBeCloseTo(before, 1);
 }
 
 /** What the insurer says of a day. */
@@ -200,7 +202,8 @@ function someEvent(random: Random, day: number): Event {
   const isOfSums = isSum(fund) && (type !== "switch" || isSum(to));
   const isUntold = isOfSums && random(5) === 0;
   return {
-    day,
+    // A statement may be of any even day: what is said of units on that very day would come on top.
+    day: isOfSums ? day : day + 1 - (day % 2),
     type: type === "interest" && !isSum(fund) ? "premium" : type,
     fund,
     to,
@@ -216,10 +219,9 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
     const isPaidInKnown = random(4) > 0;
     await start(isPaidInKnown);
     const story: string[] = [];
-    // Nothing else happens on the day of a statement.
     const days = shuffled(
       random,
-      Array.from({ length: 30 }, (_, index) => 1 + 2 * index),
+      Array.from({ length: 60 }, (_, index) => 1 + index),
     );
     const events = days.slice(0, 7).map((day) => someEvent(random, day));
     const told = events.filter(({ isUntold }) => !isUntold);
@@ -229,6 +231,14 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
     ]);
     let today = 0;
     const waiting: Event[] = [];
+    const slips: Slip[] = [];
+    const putSomeRight = async () => {
+      const slip = slips.shift();
+      const isDeleted = random(2) === 0;
+      if (!slip) return;
+      story.push(`puts ${slip.event.type} right, ${isDeleted ? "by deleting it" : "in its place"}`);
+      await putRight(slip, isDeleted);
+    };
     for (const step of steps) {
       today = Math.min(LAST_DAY, today + random(14));
       setDay(dayAt(today));
@@ -239,15 +249,21 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
         await takeStatement(day, events, isList);
       } else if (step.day > today) waiting.push(step);
       else {
-        story.push(`${dayAt(today)} ${JSON.stringify({ ...step, day: dayAt(step.day) })}`);
-        await tell(step);
+        const canSlip = isSum(step.fund) && ["withdrawal", "interest"].includes(step.type);
+        const isSlip = canSlip && random(2) === 0;
+        const event = JSON.stringify({ ...step, day: dayAt(step.day) });
+        story.push(`${dayAt(today)} ${isSlip ? "mistypes " : ""}${event}`);
+        if (isSlip) slips.push({ id: await mistype(step), event: step });
+        else await tell(step);
       }
+      if (random(3) === 0) await putSomeRight();
     }
     setDay(dayAt(LAST_DAY));
     for (const event of waiting) {
       story.push(`at last ${JSON.stringify({ ...event, day: dayAt(event.day) })}`);
       await tell(event);
     }
+    while (slips.length > 0) await putSomeRight();
     if (told.length < events.length) await takeStatement(LAST_DAY, events, true);
     const [contract] = deriveAccountsFromJournal(currentHoldings());
     const shown = {
@@ -272,7 +288,7 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
 
 test("a purged journal gives the fund back what was sold of it", async () => {
   await start(true);
-  await trade("SELL", "Fonds euros", 10_000, dayAt(3));
+  await enterMoney("SELL", lineOf("Fonds euros"), 10_000, { date: dayAt(3) });
   expect(lineOf("Fonds euros").valeurTotaleEUR).toBe(70_000);
   const { positions } = withoutJournalOf(new Set(["av"]), getState(), transactionStore.getState());
   expect(positions.map(({ coursManuel }) => coursManuel)).toEqual([80_000, 5000, PRICE]);

@@ -14,7 +14,6 @@ import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { purgeJournal } from "../features/accounts/dialogs/accountOperations";
 import { recordVersements } from "../features/contributions/recordVersements";
-import { recordWithdrawal } from "../features/contributions/withdrawal";
 import { deletePosition } from "../features/positions/deletePosition";
 import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchase";
 import { account } from "../testing/accounts";
@@ -22,6 +21,7 @@ import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
 import { copyByCodes } from "../testing/copiedByCodes";
 import { buy, cash } from "../testing/entries";
+import { enterMoney } from "../testing/fundMoney";
 import { importIntoJournal } from "../testing/importRows";
 import { position } from "../testing/positions";
 import { pick, type Random, randomOf } from "../testing/trueHistory";
@@ -98,6 +98,8 @@ interface Held {
   isTold: boolean;
   /** What had been paid in before, and had bought nothing yet. */
   unspentEur?: number;
+  /** Its cost, had the journal's withdrawals left it alone. */
+  wholeEur?: number;
 }
 
 interface Ledger {
@@ -120,7 +122,12 @@ const ledgerOf = (held: Held[]): Ledger => ({
 });
 
 /** Positions that were added to a journal are the user's own, without it too. */
-const asTyped = (held: readonly Held[]) => held.map((one) => ({ ...one, isTold: false }));
+const asTyped = (held: readonly Held[]): Held[] =>
+  held.map(({ wholeEur: _, ...one }) => ({ ...one, isTold: false }));
+
+/** And what the journal has taken out of them is in them again. */
+const withoutJournal = (held: readonly Held[]) =>
+  asTyped(held.map((one) => ({ ...one, costEur: one.wholeEur ?? one.costEur })));
 
 const costOf = (held: readonly Held[]) => held.reduce((sum, { costEur }) => sum + costEur, 0);
 const costBesideJournal = ({ held }: Ledger) => costOf(held.filter(({ isTold }) => !isTold));
@@ -286,7 +293,13 @@ const ACTS: Record<string, Act> = {
     const form = { montant: `${montant}`, prixPart: "", date: today };
     expect(await recordVersements([{ line: fund, form }])).toEqual({ ok: true });
     const held = ledger.held.map((one) =>
-      one.ticker === fund.ticker ? { ...one, costEur: one.costEur + eur } : one,
+      one.ticker === fund.ticker
+        ? {
+            ...one,
+            costEur: one.costEur + eur,
+            ...(one.wholeEur && { wholeEur: one.wholeEur + eur }),
+          }
+        : one,
     );
     const { typedEur } = ledger;
     return { held, typedEur: typedEur === undefined ? undefined : typedEur + eur };
@@ -300,12 +313,16 @@ const ACTS: Record<string, Act> = {
     const eur = 10 + random(90);
     const left = 1 - eur / ((fund.coursManuel ?? 0) * (fund.devise === "USD" ? rateOn(today) : 1));
     if (left <= 0) return undefined;
-    expect(await recordWithdrawal(fund, { montant: `${eur}`, date: today })).toEqual({ ok: true });
+    // Nobody knows what had been paid in: it has a test of its own.
+    if (ledger.typedEur === undefined && !hasJournal()) return undefined;
+    const typedEur = ledger.typedEur ?? costBesideJournal(ledger) + ledger.cashEur;
+    await enterMoney("CASH_WITHDRAWAL", fund, eur, { date: today });
     const held = ledger.held.map((one) =>
-      one.ticker === fund.ticker ? { ...one, costEur: one.costEur * left } : one,
+      one.ticker === fund.ticker
+        ? { ...one, costEur: one.costEur * left, wholeEur: one.wholeEur ?? one.costEur }
+        : one,
     );
-    const { typedEur } = ledger;
-    return { held, typedEur: typedEur === undefined ? undefined : typedEur - eur };
+    return { held, typedEur, toldEur: ledger.toldEur - eur };
   },
   "what was paid in before is corrected in the journal": async (ledger, random) => {
     const entry = currentEntries().find(({ id }) => id.startsWith("typed:paid-in"));
@@ -339,7 +356,7 @@ const ACTS: Record<string, Act> = {
     await purgeJournal(getState().accounts[0] as Account);
     await getState().unarchiveAccount(ACCOUNT);
     // What had paid for the lines is forgotten too.
-    return ledgerOf(asTyped(ledger.held).map((one) => ({ ...one, unspentEur: 0 })));
+    return ledgerOf(withoutJournal(ledger.held).map((one) => ({ ...one, unspentEur: 0 })));
   },
   "codes copy it to another device": async (ledger) => {
     const { typedEur, cashEur, toldEur, toldCashEur, held } = ledger;
@@ -357,7 +374,7 @@ const ACTS: Record<string, Act> = {
     const { typedEur, cashEur, held } = ledger;
     const addedEur = costOf(ledger.held.filter(({ isTold }) => isTold));
     return {
-      ...ledgerOf(asTyped(held)),
+      ...ledgerOf(withoutJournal(held)),
       cashEur,
       typedEur: typedEur === undefined ? undefined : typedEur + addedEur,
     };

@@ -5,6 +5,7 @@ import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
   isCorporateAction,
   isFxConversion,
+  isOfMoneyAlone,
   isSecurityEntry,
   isTrade,
   type SecurityEntry,
@@ -215,11 +216,20 @@ export function derivePositionsFromJournal(
 }
 
 /** The entry's amount with the sign that cash gives it. */
-export function cashEffectEur(entry: JournalEntry): number {
+export function signedAmountEur(entry: JournalEntry): number {
   if (isFxConversion(entry)) return 0;
   if (isCorporateAction(entry)) return entry.amountEur ?? 0;
   if (isTrade(entry) && entry.isReceived) return 0;
   return isTrade(entry) ? (entry.paidEur ?? entry.amountEur) : entry.amountEur;
+}
+
+/**
+ * Of what was there before only the cash is cash: shares and contributions are figures of their own. And what
+ * comes out of a fund in euros, or is earned there, never lies in the account itself.
+ */
+function movesCash(entry: Transaction): boolean {
+  if (entry.opening) return entry.type === "CORRECTION" && !entry.opening.lines;
+  return isTrade(entry) || !isOfMoneyAlone(entry);
 }
 
 /** Paid in shares: as cash it would count twice. Until their number is known it stays cash. */
@@ -230,8 +240,8 @@ function isPaidInShares(entry: Transaction): boolean {
 export function computeAccountCash(entries: Iterable<Transaction>, accountId: string): number {
   let cashEur = 0;
   for (const entry of entries) {
-    if (entry.accountId !== accountId || isPaidInShares(entry)) continue;
-    cashEur += cashEffectEur(entry);
+    if (entry.accountId !== accountId || isPaidInShares(entry) || !movesCash(entry)) continue;
+    cashEur += signedAmountEur(entry);
   }
   return cashEur;
 }

@@ -13,9 +13,11 @@ import type {
 export const isTrade = (entry: JournalEntry): entry is TradeEntry =>
   entry.type === "BUY" || entry.type === "SELL";
 
-/** A fund in euros has no shares: so much money went into it, or came out of it. */
-export const isOfMoneyAlone = (entry: JournalEntry): entry is TradeEntry & { quantity: 0 } =>
-  isTrade(entry) && entry.quantity === 0;
+/** A fund in euros has no shares: so much money went into it, came out of it, or was earned there. */
+export type MoneyEntry = (TradeEntry & { quantity: 0 }) | (CashEntry & { ticker: string });
+
+export const isOfMoneyAlone = (entry: JournalEntry): entry is MoneyEntry =>
+  isTrade(entry) ? entry.quantity === 0 : isCashMovement(entry) && entry.ticker !== undefined;
 
 export const isCashMovement = (entry: JournalEntry): entry is CashEntry =>
   entry.type === "CASH_DEPOSIT" ||

@@ -1,6 +1,6 @@
 import { i18n } from "../../i18n/i18n";
 import { newId } from "../format/newId";
-import { namedAs } from "./families";
+import { isTrade, namedAs } from "./families";
 import type { CashEntry, JournalEntry, TradeEntry, TransactionType } from "./records";
 
 export type MakeId = (type: TransactionType) => string;
@@ -9,32 +9,52 @@ export function manualTransactionId(type: TransactionType): string {
   return manualIdStart(type) + newId("tx");
 }
 
-const DEPOSIT_ID = manualIdStart("CASH_DEPOSIT");
-const PURCHASE_ID = manualIdStart("BUY");
-
 function manualIdStart(type: TransactionType): string {
   return `manual:${type.toLowerCase()}:`;
 }
 
-/** For a purchase and the deposit that pays for it: they are corrected and deleted together. */
-function pairIds(): MakeId {
-  const pairId = newId("tx");
-  return (type) => manualIdStart(type) + pairId;
+const PAYMENT_TYPES = { BUY: "CASH_DEPOSIT", SELL: "CASH_WITHDRAWAL" } as const;
+
+/**
+ * The deposit that pays for a purchase, or the withdrawal of what a sale has brought: the account's cash
+ * doesn't move. By its id it is corrected and deleted with the trade.
+ */
+export function paymentFor(trade: TradeEntry): CashEntry {
+  const { id, date, accountId, amountEur, onTopOf } = trade;
+  const type = PAYMENT_TYPES[trade.type];
+  return {
+    id: id.replace(manualIdStart(trade.type), manualIdStart(type)),
+    date,
+    accountId,
+    source: "manual",
+    type,
+    amountEur: -amountEur,
+    ...(onTopOf && { onTopOf }),
+  };
 }
 
-/** The deposit that was entered with a purchase to pay for it, unless the user has changed it since. */
+/** The payment that was entered with a trade, unless the user has changed it since. */
 export function paymentOf(
   journal: ReadonlyMap<string, JournalEntry>,
-  purchase: JournalEntry,
+  trade: JournalEntry,
 ): CashEntry | undefined {
-  const { id, accountId, type } = purchase;
-  if (type !== "BUY") return undefined;
-  const deposit = journal.get(id.replace(PURCHASE_ID, DEPOSIT_ID));
+  if (!isTrade(trade)) return undefined;
+  const { id, type, accountId, amountEur } = paymentFor(trade);
+  const payment = journal.get(id);
   const isPayment =
-    deposit?.type === "CASH_DEPOSIT" &&
-    deposit.accountId === accountId &&
-    Math.abs(deposit.amountEur + purchase.amountEur) < 0.005;
-  return isPayment ? deposit : undefined;
+    payment?.type === type &&
+    payment.accountId === accountId &&
+    Math.abs(payment.amountEur - amountEur) < 0.005;
+  return isPayment ? payment : undefined;
+}
+
+/** The other way round: the sale that a withdrawal was entered with. */
+export function saleOf(
+  journal: ReadonlyMap<string, JournalEntry>,
+  { id }: JournalEntry,
+): JournalEntry | undefined {
+  const sale = journal.get(id.replace(manualIdStart("CASH_WITHDRAWAL"), manualIdStart("SELL")));
+  return sale && paymentOf(journal, sale)?.id === id ? sale : undefined;
 }
 
 /** Late in the day: what a broker's file says of the same day comes before. */
@@ -98,11 +118,8 @@ export function buildBuyWithDeposit(
   purchase: BuyWithDepositInput,
   makeId?: MakeId,
 ): BuyWithDepositPair {
-  const amountEur = paidFor(purchase);
-  if (!(amountEur > 0)) throw new Error(i18n.t("manualTx.validation.amountPositive"));
-  const idOf = makeId ?? pairIds();
-  return {
-    deposit: { id: idOf("CASH_DEPOSIT"), ...baseOf(purchase), type: "CASH_DEPOSIT", amountEur },
-    buy: buildBuy(purchase, idOf),
-  };
+  if (!(paidFor(purchase) > 0)) throw new Error(i18n.t("manualTx.validation.amountPositive"));
+  const buy = buildBuy(purchase, makeId);
+  const deposit = paymentFor(buy);
+  return { deposit: makeId ? { ...deposit, id: makeId("CASH_DEPOSIT") } : deposit, buy };
 }

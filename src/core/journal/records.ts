@@ -130,6 +130,10 @@ export interface CashEntry extends EntryBase {
   /** Of an amount that was booked in another currency than EUR. */
   deviseInstrument?: string;
   fxRate?: number;
+  /** The fund in euros that the money came out of, or that has earned it: the account's cash stays as it is. */
+  ticker?: string;
+  isin?: string;
+  instrumentName?: string;
 }
 
 /** One row of a tax on a dividend: less than nothing for what was withheld, more for what was given back. */

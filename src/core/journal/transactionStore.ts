@@ -3,8 +3,9 @@ import { compareText } from "../format/text";
 import { createDocumentStore } from "../storage/documentStore";
 import { jsonOfList } from "../storage/jsonList";
 import { isRecord } from "../storage/storedValues";
+import { isTrade } from "./families";
 import { mergeImportedTransactions } from "./importing/importMerge";
-import { paymentOf } from "./manualEntries";
+import { paymentFor, paymentOf } from "./manualEntries";
 import { compareInstants } from "./order";
 import type { Dismissal, JournalEntry, MergerEntry, ToldEntry } from "./records";
 import {
@@ -43,8 +44,8 @@ interface JournalActions {
 const listOf = <One>(one: One | undefined) => (one === undefined ? [] : [one]);
 
 /**
- * An entry that the journal has already is replaced in its place, and the deposit that paid for a
- * purchase follows it.
+ * An entry that the journal has already is replaced in its place, and the payment that was entered with
+ * a trade follows it.
  */
 export function withEntries(
   { transactions }: Pick<JournalData, "transactions">,
@@ -59,18 +60,17 @@ export function withEntries(
   return { transactions: changed };
 }
 
-/** What paid for a purchase goes on doing so when that is corrected: the cash stays as it was. */
+/** What was paid for a trade is paid for the corrected one: the cash stays as it was. */
 function changedPayment(
   before: ReadonlyMap<string, ToldEntry>,
   entry: ToldEntry,
 ): ToldEntry | undefined {
   const known = before.get(entry.id);
   const payment = known && paymentOf(before, known);
-  if (!payment || entry.type !== "BUY") return undefined;
-  const { onTopOf: _, ...deposit } = payment;
-  const { accountId, amountEur, onTopOf } = entry;
-  const date = entry.date.slice(0, 10) + deposit.date.slice(10);
-  return { ...deposit, accountId, date, amountEur: -amountEur, ...(onTopOf && { onTopOf }) };
+  if (!payment || !isTrade(entry)) return undefined;
+  const { onTopOf: _, ...kept } = payment;
+  const date = entry.date.slice(0, 10) + payment.date.slice(10);
+  return { ...kept, ...paymentFor(entry), date };
 }
 
 /** What came for shares that went, and the other way round: the one makes no sense without the other. */
@@ -106,7 +106,7 @@ function movedSides(before: ReadonlyMap<string, ToldEntry>, entry: ToldEntry): T
 }
 
 /**
- * A purchase takes the deposit along that paid for it. A broker's row is remembered: the next file
+ * A trade takes the payment along that was entered with it. A broker's row is remembered: the next file
  * that tells it must not bring it back as news.
  */
 export function withoutEntry(

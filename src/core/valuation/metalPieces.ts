@@ -1,6 +1,7 @@
 import { formatQuantity, roundCents, sum } from "../format/numbers";
 import type { JournalPosition } from "../journal/engine";
 import { isTrade } from "../journal/families";
+import { hasShares } from "../portfolio/lines/lines";
 import type { Position } from "../portfolio/records";
 import { isOwnLabel, piecesLabel, sizeOfPiece } from "../reference/metalPresets";
 
@@ -27,9 +28,10 @@ export function piecesLeft(
   holding: JournalPosition,
   lines: readonly Position[],
 ): Pick<Position, "libelle" | "metalUnit"> {
-  const [only, another] = lines;
+  const typed = lines.filter(hasShares);
+  const [only, another] = typed.length > 0 ? typed : lines;
   const ownLabel = !another && isOwnLabel(only?.libelle) ? only?.libelle : undefined;
-  const kinds = gramsByKind(holding, lines);
+  const kinds = gramsByKind(holding, typed);
   const pieces = [...kinds.keys()].filter((kind) => kind !== "");
   const [presetId, otherKind] = pieces;
   if (presetId && !otherKind && (kinds.get("") ?? 0) <= 0) {

@@ -262,6 +262,9 @@ test.each(Array.from({ length: 60 }, (_, index) => index + 1))("ledger %i", asyn
     story.push(`${today} records ${JSON.stringify(payment)}`);
     const isPriced = await record(payment);
     recorded.add(payment);
+    // Of the value of that very day the dialog asks, and its owner leaves the answer that is proposed.
+    const isInValue = payment.day === lastValue.day && !payment.isForgotten;
+    if (isInValue) lastValue = { ...lastValue, paid: [...lastValue.paid, payment] };
     if (isPriced) priceIsKnown(payment.day);
   };
   const steps = shuffled(random, [

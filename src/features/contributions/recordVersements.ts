@@ -2,6 +2,7 @@ import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
+import { PART_OF_ALL } from "../../core/journal/reading/told";
 import type { JournalEntry } from "../../core/journal/records";
 import { byId } from "../../core/journal/storedJournal";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
@@ -12,6 +13,7 @@ import type { Figures } from "../../core/portfolio/entering/typedCorrections";
 import type { Facts } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
 import { findLine, positionKey } from "../../core/portfolio/lines/lines";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import { withSaid } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
@@ -44,9 +46,13 @@ function paymentOf(
   if (!valid.ok) return valid;
   const { date, isIncluded = false } = form;
   const { montant, prixPart, parts } = valid.versement;
-  const onTopOf = isIncluded ? undefined : dayTypedSince(line, date);
+  const part = isOneSum(line) ? PART_OF_ALL : undefined;
+  const onTopOf = isIncluded ? part : dayTypedSince(line, date);
   const bought = parts > 0 && { parts, prixPart };
-  return { ok: true, payment: { date, montant, ...bought, ...(onTopOf && { onTopOf }) } };
+  return {
+    ok: true,
+    payment: { date, montant, ...bought, ...(onTopOf !== undefined && { onTopOf }) },
+  };
 }
 
 /** The same as entries of the journal. */

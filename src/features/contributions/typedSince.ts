@@ -5,6 +5,7 @@ import { accountHasTicker } from "../../core/journal/engine";
 import { typedFigures } from "../../core/portfolio/holdings/typedFigures";
 import { currentEntries } from "../../core/portfolio/journal";
 import { nameOfLine } from "../../core/portfolio/lines/lines";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
@@ -45,9 +46,16 @@ function typedOf(line: Position): TypedFigure[] {
   ];
 }
 
-/** What the user typed after the day of a contribution: it may hold that already. */
-export const typedSince = (line: Position, date: string): TypedFigure[] =>
-  date === "" ? [] : typedOf(line).filter(({ day }) => day > date);
+/**
+ * What the user typed after the day of a contribution: it may hold that already. So may the value of a fund in
+ * euros that he read on that very day.
+ */
+export function typedSince(line: Position, date: string): TypedFigure[] {
+  if (date === "") return [];
+  const isOfDay = ({ figure, day }: TypedFigure) =>
+    figure === "value" && day === date && isOneSum(line);
+  return typedOf(line).filter((typed) => typed.day > date || isOfDay(typed));
+}
 
 /** The last day on which he did. */
 export const dayTypedSince = (line: Position, date: string) =>

@@ -130,6 +130,8 @@ export interface ImportMeta {
   columnMapping?: ColumnMapping;
   /** Of operations: the user says what they mean. */
   unknownWords?: readonly UnknownWord[];
+  /** They weren't executed, or nobody understands their state. */
+  ordersLeftOut?: number;
   format?: "standard" | "detailed";
   scissionsAReaffecter?: ScissionRecord[];
   csvKind?: string;

@@ -1,5 +1,5 @@
 import { amountToText } from "../../core/format/parseAmount";
-import { cashEffectEur } from "../../core/journal/engine";
+import { signedAmountEur } from "../../core/journal/engine";
 import { hasKnownSize, isDividend, isOfMoneyAlone, isTrade } from "../../core/journal/families";
 import type { Transaction } from "../../core/journal/records";
 import { i18n } from "../../i18n/i18n";
@@ -39,7 +39,7 @@ export function txFee(entry: Transaction): number | undefined {
   return isTrade(entry) ? entry.feeEur : undefined;
 }
 
-export const txAmount = cashEffectEur;
+export const txAmount = signedAmountEur;
 
 /** What the broker's file left out and the user should complete. */
 export function hasMissingTxData(entry: Transaction): boolean {

@@ -25,7 +25,7 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { type AddLine, addBoughtLine, paymentChosen } from "./enterPurchase";
+import { type AddLine, addBoughtLine, isForJournal, paymentChosen } from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,
@@ -128,6 +128,8 @@ function AddPositionPanel(props: PanelProps) {
   const status = peaStatusOf(form, compte);
   const isUnconfirmed = status !== true && !form.isPeaConfirmed;
   const isIdentified = form.mode === "manual" || form.isResolved;
+  const coins = form.type === "METAL" && buildAddedPosition(form, { compte, compteId });
+  const isEntered = coins ? coins.ok && isForJournal(coins.position) : isJournalFed;
   const missing = !isIdentified
     ? "submitDisabledSearch"
     : isUnconfirmed && (status === false ? "submitDisabledBlocked" : "submitNeedsConfirm");
@@ -194,9 +196,7 @@ function AddPositionPanel(props: PanelProps) {
             onConfirm={(isPeaConfirmed) => setForm({ ...form, isPeaConfirmed })}
           />
         )}
-        {isJournalFed && isIdentified && form.type !== "METAL" && (
-          <JournalNotice onSwitch={onSwitchToTransaction} />
-        )}
+        {isEntered && isIdentified && <JournalNotice onSwitch={onSwitchToTransaction} />}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>

@@ -13,21 +13,40 @@ import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
 import type { Facts } from "../../core/portfolio/facts";
-import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
+import { hasEntries, linesToldByJournal } from "../../core/portfolio/holdings/linesInJournal";
 import { costOfLines } from "../../core/portfolio/lines/lineCosts";
 import { belongsInJournal } from "../../core/portfolio/lines/lines";
 import type { PositionActions, PurchaseOfLine } from "../../core/portfolio/lines/positionActions";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
+import { exactGrams, sizeOfPiece } from "../../core/reference/metalPresets";
 import { openAlert } from "../../core/requests/dialogs";
 import type { DocumentChange } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
 
 type Told = ReadonlyMap<string, JournalEntry>;
 
-function isForJournal(line: Position): boolean {
+/** Whether the journal tells how many the account holds: a line that is typed now says that these are all. */
+function isCounted(line: Position): boolean {
+  const { transactions } = transactionStore.getState();
+  const { marketSymbols } = portfolioStore.getState();
+  return linesToldByJournal([line], transactions.values(), marketSymbols).has(line);
+}
+
+/** Whether adding the line enters a purchase. Coins and bars stay beside the journal until it trades in their metal. */
+export function isForJournal(line: Position): boolean {
+  if (line.type === "METAL") return isCounted(line);
   const { transactions } = transactionStore.getState();
   return belongsInJournal(line) && hasEntries(transactions, positionAccountId(line));
+}
+
+/** As the journal counts them. The cost of a gram is rounded, and that of a coin was typed to the cent. */
+function inExactGrams({ quantite, prixRevient, metalUnit }: Position) {
+  const size = sizeOfPiece(metalUnit?.presetId);
+  return {
+    quantity: exactGrams(quantite, metalUnit),
+    priceLocal: metalUnit ? roundCents(prixRevient * size) / size : prixRevient,
+  };
 }
 
 interface Purchase {
@@ -52,15 +71,16 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
     isin: line.isin,
     instrumentName: line.nom,
     isListed: line.isListed,
-    quantity: line.quantite,
-    priceLocal: line.prixRevient,
+    ...inExactGrams(line),
     deviseInstrument: devise,
     fxRate,
   });
+  const metalPreset = line.metalUnit?.presetId;
+  const added = { ...buy, isPosition: true, ...(metalPreset && { metalPreset }) };
   return {
     // The journal counts the shares: the line brings its words.
     line: { ...line, quantite: 0, prixRevient: 0 },
-    changes: await enteringInJournal([deposit, { ...buy, isPosition: true }]),
+    changes: await enteringInJournal([deposit, added]),
   };
 }
 
@@ -101,6 +121,7 @@ export async function addBoughtLine(
 ): Promise<void> {
   let unprepared: { failure: unknown } | undefined;
   const purchase = await enteringPurchase(line).catch((failure: unknown): Purchase => {
+    if (isCounted(line)) throw failure;
     unprepared = { failure };
     return { line, changes: [] };
   });

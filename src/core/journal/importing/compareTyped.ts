@@ -1,5 +1,5 @@
 import { hasOtherIsin } from "../../reference/securities";
-import { cashEffectEur } from "../engine";
+import { signedAmountEur } from "../engine";
 import {
   isCashMovement,
   isDividend,
@@ -30,7 +30,7 @@ const isCompared = (entry: ToldEntry) =>
   isTrade(entry) || isDividend(entry) || isSplit(entry) || isMerger(entry) || isCashMovement(entry);
 
 const dayOf = (instant: string) => Math.floor(Date.parse(instant) / DAY_MS);
-const centsOf = (entry: ToldEntry) => Math.round(cashEffectEur(entry) * 100);
+const centsOf = (entry: ToldEntry) => Math.round(signedAmountEur(entry) * 100);
 
 /** The days of its order, its booking and its settlement: a user may have typed any of them. */
 function daysOf({ date, executionDate, valueDate }: ToldEntry): Set<number> {
@@ -59,7 +59,7 @@ function hasSameFigures(typed: ToldEntry, row: ToldEntry): boolean {
     return isOneWay && (!typed.quantity || !row.quantity || typed.quantity === row.quantity);
   }
   return isForeignCash(row)
-    ? isSameMoney(cashEffectEur(typed), cashEffectEur(row))
+    ? isSameMoney(signedAmountEur(typed), signedAmountEur(row))
     : centsOf(typed) === centsOf(row);
 }
 
@@ -96,7 +96,7 @@ function compare(typed: ToldEntry, row: ToldEntry, isSame: IsSameSecurity): Like
   const isSplitTwice = isSplit(typed) && isSplit(row) && mayBeOneSplit(typed, row);
   if (isSplitTwice && !isSameDay && sameness === "certain") return undefined;
   const agreeing = [sameness !== "unknown", isSameDay, isSameAmount].filter(Boolean).length;
-  const [ours, theirs] = [cashEffectEur(typed), cashEffectEur(row)];
+  const [ours, theirs] = [signedAmountEur(typed), signedAmountEur(row)];
   const gap = Math.abs(ours - theirs) / (Math.abs(ours) + Math.abs(theirs) || 1);
   const mayBeAnotherRate = isForeignCash(row) && 2 * gap <= LARGEST_RATE_GAP;
   if (agreeing < 2 || (isCashMovement(typed) && !isSameAmount && !mayBeAnotherRate)) {

@@ -1,6 +1,6 @@
 import { addDays } from "../../format/calendar";
 import { groupBy } from "../../format/groupBy";
-import { cashEffectEur } from "../engine";
+import { signedAmountEur } from "../engine";
 import { isCorrection, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
 import { findCancelled } from "../reading/cancelledTrades";
 import { isCounterEntry } from "../reading/counterEntries";
@@ -27,7 +27,7 @@ interface Moved {
 }
 
 function movedBy(entry: ToldSecurity): Moved | undefined {
-  const amountEur = cashEffectEur(entry);
+  const amountEur = signedAmountEur(entry);
   if (isTrade(entry)) {
     const quantity = entry.type === "SELL" ? -entry.quantity : entry.quantity;
     // What they have cost is another question.

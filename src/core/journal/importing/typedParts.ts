@@ -1,4 +1,4 @@
-import { cashEffectEur } from "../engine";
+import { signedAmountEur } from "../engine";
 import { isDividend, isMerger, isSecurityEntry, namedAs, securityOf } from "../families";
 import { LONGEST_WAIT_DAYS } from "../reading/findExchanges";
 import type { ToldSecurity } from "../reading/securityNames";
@@ -44,8 +44,8 @@ function moneyLeft(
   ofBroker: readonly ToldEntry[],
   isSame: IsSameSecurity,
 ): ToldEntry[] {
-  const amountEur = cashEffectEur(typed);
-  const isPaidApart = isMerger(row) && row.quantity !== 0 && cashEffectEur(row) === 0;
+  const amountEur = signedAmountEur(typed);
+  const isPaidApart = isMerger(row) && row.quantity !== 0 && signedAmountEur(row) === 0;
   if (!isPaidApart || (row.quantity ?? -1) > 0 || amountEur <= 0 || !isSecurityEntry(typed))
     return [];
   const { brokerCorporateActionId: action } = row;

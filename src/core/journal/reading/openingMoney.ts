@@ -1,7 +1,7 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
-import { cashEffectEur, computeAccountCash, computeNetContributions } from "../engine";
+import { computeAccountCash, computeNetContributions, signedAmountEur } from "../engine";
 import { isOfMoneyAlone, isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
@@ -47,6 +47,8 @@ const linesOf = ({ opening }: Transaction, typed: TypedAccount) =>
     .filter(({ line }) => opening?.lines?.includes(line))
     .map(({ line, day, since = day }) => ({ line, since }));
 
+const costOf = (shares: readonly Transaction[]) => -sum(shares.map(signedAmountEur));
+
 /** Whether it paid for these shares, and not for some that came on top of them. */
 const paidFor = (shares: Transaction, typed: TypedAccount) => (payment: PaidIn) =>
   linesOf(shares, typed).some(({ line, since }) => payment.line === line && payment.day === since);
@@ -88,12 +90,12 @@ function cashBefore(
 }
 
 /** How much of a payment went into shares that the broker doesn't tell. */
-function paidForLacking({ accountId, shares, typed }: OpenedAccount, payment: PaidIn): number {
+function paidForLacking({ shares, typed }: OpenedAccount, payment: PaidIn): number {
   const lacking = shares.filter(
     (entry) => paidFor(entry, typed)(payment) || isPartOf(entry)(payment),
   );
   // What had been paid in before may have paid for a part of them.
-  return Math.min(payment.eur, -computeAccountCash(lacking, accountId));
+  return Math.min(payment.eur, costOf(lacking));
 }
 
 /** A broker who tells all of a day tells what was paid in then, unless he lists orders alone. */
@@ -107,7 +109,7 @@ const stillPaidIn = (account: OpenedAccount, payment: PaidIn) =>
 function costSince(entry: Transaction, typed: TypedAccount, day: string): number {
   const { isAdded, day: typedOn, added } = entry.opening ?? {};
   const firstDay = isAdded ? typedOn : earliestDay(linesOf(entry, typed).map(({ since }) => since));
-  if (firstDay && firstDay > day) return -cashEffectEur(entry);
+  if (firstDay && firstDay > day) return -signedAmountEur(entry);
   return sum((added?.purchases ?? []).filter((one) => one.day > day).map((one) => one.costEur));
 }
 
@@ -135,9 +137,9 @@ function paidInBefore(
   const { paidIn = [] } = typed;
   const partOfPaid = partOfTyped(told, contributions.day);
   const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
-  const apartEur =
-    sum(apart.map(({ costEur }) => costEur)) - sum(paidIn.filter(isApart).map(({ eur }) => eur));
-  const paidInEur = contributions.eur - apartEur;
+  const apartEur = sum(apart.map(({ costEur }) => costEur));
+  const paidInEur =
+    contributions.eur + sum(paidIn.filter(isApart).map(({ eur }) => eur)) - apartEur;
   const leftEur = paidInEur - computeNetContributions(partOfPaid, accountId);
   const isTold =
     (isWhole || isRounding(leftEur, paidInEur)) &&
@@ -148,20 +150,24 @@ function paidInBefore(
   const laterEur = sum(
     paidIn.filter((payment) => !isApart(payment)).map((payment) => stillPaidIn(account, payment)),
   );
-  return (isTold ? 0 : leftEur) + laterEur;
+  return (isTold ? 0 : leftEur) + apartEur + laterEur;
 }
+
+export const openingPaymentId = (accountId: string) => `typed:paid-in:${accountId}`;
 
 /** What an account had before what is told of it, and what had been paid in by then. */
 export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
   const { accountId, told, shares, apart, typed } = account;
   const { contributions, paidIn = [] } = typed;
-  const costOf = (entries: readonly Transaction[]) => -computeAccountCash(entries, accountId);
   const dayTyped = (entries: readonly Transaction[]) =>
     latestDay(entries.map(({ opening }) => opening?.day));
 
   // Shares that were typed beside the journal say nothing of the cash that there was.
   const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
-  const funds = told.some(isOfMoneyAlone) ? apart.filter(({ isSum }) => isSum) : [];
+  const firstMove = earliestDay(told.filter(isTrade).filter(isOfMoneyAlone).map(dayOfEntry));
+  const funds = apart.filter(
+    ({ isSum, day, since = day }) => isSum && firstMove && firstMove <= since,
+  );
   const firstSaid = [
     ...ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since)),
     // Money that had moved by then lay in them.
@@ -169,14 +175,22 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   ];
   const lastDay = latestDay([contributions?.day, ...firstSaid]);
   const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
-  const day = latestDay([cash?.day, contributions?.day, dayTyped(shares)]);
+  const apartEur = sum(apart.map(({ costEur }) => costEur));
+  const day = latestDay([
+    cash?.day,
+    contributions?.day,
+    dayTyped(shares),
+    ...apart.map((line) => line.day),
+  ]);
   if (!day) return [];
   const cashEur = cash ? cashBefore(account, cash) : 0;
   // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
   const isWhole = typed.cash !== undefined && roundCents(cashEur + costOf(ofBeginning)) === 0;
+  // What funds have cost says nothing of it once money has moved between them with its gain.
+  const paidInUntoldEur = told.some(isOfMoneyAlone) ? 0 : cashEur + costOf(shares) + apartEur;
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
-    : cashEur + costOf(shares);
+    : paidInUntoldEur;
   const forOrdersEur = cash && contributions ? paidForOrders(account, cash) : 0;
 
   const firstDay = earliestDay([
@@ -184,6 +198,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     contributions?.day,
     ...told.map(dayOfEntry).filter((other) => other <= day),
     ...shares.filter(({ type }) => type === "BUY").map(dayOfEntry),
+    ...apart.map(({ day, since = day }) => since),
   ]);
   const base = {
     accountId,
@@ -193,20 +208,22 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
   };
   const typedPaidInEur = contributions
     ? contributions.eur + sum(paidIn.map(({ eur }) => eur))
-    : contributionsEur + sum(apart.map(({ costEur }) => costEur));
+    : contributionsEur;
   const payment = {
     ...base,
-    id: `typed:paid-in:${accountId}`,
+    id: openingPaymentId(accountId),
     type: contributionsEur > 0 ? "CASH_DEPOSIT" : "CASH_WITHDRAWAL",
     amountEur: contributionsEur,
     opening: { day, typedEur: typedPaidInEur },
   };
-  const toldCashEur = typed.cash ? -costOf(partOfTyped(told, typed.cash.day)) : 0;
+  const toldCashEur = typed.cash
+    ? computeAccountCash(partOfTyped(told, typed.cash.day), accountId)
+    : 0;
   const rest = {
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + forOrdersEur + costOf(shares) - contributionsEur,
+    amountEur: cashEur + forOrdersEur,
     reason: "other",
     opening: { day, typedEur: cashEur + toldCashEur },
   };

@@ -1,4 +1,4 @@
-import { cashEffectEur } from "../engine";
+import { signedAmountEur } from "../engine";
 import { isSplit } from "../families";
 import { mayBeOneRow } from "../rowOrigin";
 import type { ToldSecurity } from "./securityNames";
@@ -17,7 +17,7 @@ export function withoutRepeats(entries: readonly ToldSecurity[]): readonly ToldS
   const known = new Map<string, ToldSecurity[]>();
   const kept = entries.filter((entry) => {
     if (entry.source !== "broker_import" || entry.userEdited) return true;
-    const cents = Math.round(cashEffectEur(entry) * 100);
+    const cents = Math.round(signedAmountEur(entry) * 100);
     const rank = entry.rank ?? RANK.exec(entry.id)?.[1] ?? 1;
     const figures = [entry.type, dayOfEntry(entry), sizeOf(entry), cents, rank];
     const key = [...figures, entry.timesTakenBack].join("|");

@@ -23,12 +23,15 @@ export const asRead = (entry: ToldEntry): ToldEntry =>
  * on 1 June, and a purchase of 2 that the user enters with that date: 12. In a broker's file the
  * same purchase is one of the 10, as most of a day's operations come before the typing.
  */
-function isOnTop(entry: JournalEntry, day: string): boolean {
+export function isOnTop(entry: JournalEntry, day: string): boolean {
   // The market counts new shares from the morning of a split on.
   if (isSplit(entry) && entry.splitDay) return entry.splitDay > day;
-  const isEnteredLater = entry.source === "manual" && dayOfEntry(entry) >= day;
-  return isEnteredLater || (entry.onTopOf ?? "") >= day;
+  const ownDay = entry.source === "manual" ? dayOfEntry(entry) : "";
+  return (entry.onTopOf ?? ownDay) >= day;
 }
+
+/** `onTopOf` of what is part of all that was typed from its day on: by itself it would come on top of that day. */
+export const PART_OF_ALL = "";
 
 /** What is told of the time until something was typed: it was part of that. */
 export function partOfTyped<Entry extends JournalEntry>(

@@ -17,6 +17,8 @@ import {
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import type { Refusal } from "../../format/refusal";
+import { computeNetContributions } from "../../journal/engine";
+import { partOfTyped } from "../../journal/reading/told";
 import type { JournalEntry, Transaction } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
 import {
@@ -246,7 +248,18 @@ export function createAccountActions(context: AccountActionContext): AccountActi
       ]),
 
     setAccountLiquidites: (id, amountEur) => changeAmounts(id, cashOfToday(amountEur)),
-    setAccountApportsNets: (id, amountEur) => changeAmounts(id, contributionsOfToday(amountEur)),
+    setAccountApportsNets: (id, amountEur) =>
+      changeTogether([
+        changingAll([portfolio, transactionStore.document], (state, { transactions }) => {
+          requireAccount(state.accounts, id);
+          // What he has entered today would come on top: he says what was paid in with that.
+          const told = [...transactions.values()] as JournalEntry[];
+          const onTopEur =
+            computeNetContributions(told, id) -
+            computeNetContributions(partOfTyped(told, dayKey(new Date())), id);
+          return [withAmounts(state, id, contributionsOfToday(amountEur - onTopEur))];
+        }),
+      ]),
 
     deleteAccount: (id, force = false) =>
       changeWithAnswer([portfolio, transactionStore.document], (state, journal) => {

@@ -5,7 +5,6 @@ import {
   hasKnownContributions,
   itemOwnerId,
   positionAccountId,
-  positionsOfAccount,
 } from "../../accounts/rules";
 import { groupBy } from "../../format/groupBy";
 import { roundCents } from "../../format/numbers";
@@ -13,10 +12,7 @@ import { computeAccountCash, computeNetContributions } from "../../journal/engin
 import { isOfMoneyAlone, lacksCost } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { Holdings } from "../facts";
-import { linesBesideJournal } from "../holdings/linesBesideJournal";
 import { untoldHoldings } from "../holdings/untoldHoldings";
-import { costOfLines } from "../lines/lineCosts";
-import { withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
 
 /**
@@ -25,10 +21,9 @@ import type { Position } from "../records";
  * contributions, the whole value would pass for a gain.
  */
 export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
-  const { journal, accounts, fxRates } = holdings;
+  const { journal, accounts } = holdings;
   if (journal.length === 0) return accounts;
   const entriesByAccount = groupBy(journal, ({ accountId }) => accountId);
-  const linesBeside = linesBesideJournal(holdings);
   const withUntold = new Set(untoldHoldings(holdings).map(({ accountId }) => accountId));
   return accounts.map((account) => {
     const ofAccount = entriesByAccount.get(account.id);
@@ -43,18 +38,15 @@ export function deriveAccountsFromJournal(holdings: Holdings): Account[] {
       ({ type }) => type === "CASH_DEPOSIT" || type === "CASH_WITHDRAWAL",
     );
     const liquidites = roundCents(computeAccountCash(ofAccount, account.id));
-    // What funds have cost says nothing of that once money has moved between them with its gain.
-    const isPaidInUntold = !hasKnownContributions(account) && ofAccount.some(isOfMoneyAlone);
-    if (isPaidInUntold) return { ...account, liquidites };
+    if (!hasKnownContributions(account) && ofAccount.some(isOfMoneyAlone)) {
+      return { ...account, liquidites };
+    }
     return {
       ...account,
       ...(hasUnknownCosts && { hasUnknownCosts }),
       ...(lastPayment && { apportsNetsAsOf: dayOfEntry(lastPayment) }),
       liquidites,
-      apportsNets: roundCents(
-        computeNetContributions(ofAccount, account.id) +
-          costOfLines(positionsOfAccount(linesBeside, account.id).map(withoutMoneyMoved), fxRates),
-      ),
+      apportsNets: roundCents(computeNetContributions(ofAccount, account.id)),
     };
   });
 }

@@ -1,6 +1,8 @@
+import { i18n } from "../../../i18n/i18n";
 import { requireAccount } from "../../accounts/rules";
-import { isSecurityEntry, wordsFor } from "../../journal/families";
+import { isOfMoneyAlone, isSecurityEntry, wordsFor } from "../../journal/families";
 import { withTypedOnce } from "../../journal/importing/typedOverlap";
+import { openingPaymentId } from "../../journal/reading/openingMoney";
 import type { JournalEntry } from "../../journal/records";
 import type { JournalData } from "../../journal/storedJournal";
 import {
@@ -15,8 +17,14 @@ import { readJournal } from "../holdings/readJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
 import { withToldSecurity } from "../securities/isinOfCorrected";
-import { withMoneyMoved, withoutMoneyOf } from "./moneyMoved";
-import { correctedFigure, type Figures, withoutFigures } from "./typedCorrections";
+import { findSum, withMoneyMoved, withoutMoneyOf, withRateOfFund } from "./moneyMoved";
+import {
+  correctedFigure,
+  type Figures,
+  withContributionsKept,
+  withoutContributions,
+  withoutFigures,
+} from "./typedCorrections";
 
 /** What foreign shares have cost in EUR is asked for before their account's journal counts them. */
 async function changingRates(entries: readonly JournalEntry[]): Promise<DocumentChange[]> {
@@ -50,9 +58,10 @@ function withNamedEntries(
  */
 export async function enteringInJournal(given: readonly JournalEntry[]): Promise<DocumentChange[]> {
   const told = transactionStore.getState();
+  const { positions: lines } = portfolioStore.getState();
   const entries = await Promise.all(
-    given.map((entry) =>
-      withToldSecurity(entry, told.transactions.get(entry.id), () =>
+    given.map(async (entry) =>
+      withToldSecurity(await withRateOfFund(entry, lines), told.transactions.get(entry.id), () =>
         readJournal(told, portfolioStore.getState()),
       ),
     ),
@@ -66,17 +75,27 @@ export async function enteringInJournal(given: readonly JournalEntry[]): Promise
       for (const { id } of corrected) requireEntry(told, id);
       const news = entries.filter(({ opening }) => !opening);
       const figures = entries.filter(({ opening }) => opening);
-      let typed: Partial<Figures> = {};
+      let typed: Figures = portfolio;
+      for (const entry of news.filter(isOfMoneyAlone)) {
+        const isNew = !told.transactions.has(entry.id);
+        if (isNew && !findSum(portfolio.positions, entry)) {
+          throw new Error(i18n.t("accountErrors.positionGone"));
+        }
+        typed = withContributionsKept(typed, readJournal(told, portfolio), entry);
+      }
       for (const figure of figures) {
         const before = requireEntry({ transactions: readJournal(told, portfolio) }, figure.id);
         const changed = correctedFigure(before, figure);
         news.push(...changed.told);
-        typed = { ...typed, ...changed.change({ ...portfolio, ...typed }) };
+        typed = { ...typed, ...changed.change(typed) };
       }
-      const positions = withMoneyMoved(typed.positions ?? portfolio.positions, news);
+      const { accounts, liquidites, apportsNets } = typed;
+      const positions = withMoneyMoved(typed.positions, news);
       return [
         news.length > 0 ? withNamedEntries(told, news, portfolio) : null,
-        figures.length > 0 || positions !== portfolio.positions ? { ...typed, positions } : null,
+        typed === portfolio && positions === portfolio.positions
+          ? null
+          : { accounts, liquidites, apportsNets, positions },
       ];
     },
   );
@@ -92,7 +111,17 @@ export function leavingJournal(id: string): DocumentChange[] {
         return [withoutEntry(told, id), positions === portfolio.positions ? null : { positions }];
       }
       const figure = readJournal(told, portfolio).get(id);
-      return [null, figure ? withoutFigures(portfolio, figure) : null];
+      if (!figure) return [null, null];
+      const { accountId } = figure;
+      const hasMovedMoney = [...told.transactions.values()].some(
+        (entry) => entry.accountId === accountId && isOfMoneyAlone(entry as JournalEntry),
+      );
+      return [
+        null,
+        hasMovedMoney && id === openingPaymentId(accountId)
+          ? withoutContributions(portfolio, accountId)
+          : withoutFigures(portfolio, figure),
+      ];
     }),
   ];
 }

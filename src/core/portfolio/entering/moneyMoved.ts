@@ -1,25 +1,28 @@
+import { i18n } from "../../../i18n/i18n";
 import { positionAccountId } from "../../accounts/rules";
-import { isOfMoneyAlone } from "../../journal/families";
-import type { JournalEntry, TradeEntry } from "../../journal/records";
+import { isOfMoneyAlone, isTrade, type MoneyEntry } from "../../journal/families";
+import { isOnTop } from "../../journal/reading/told";
+import type { JournalEntry } from "../../journal/records";
+import { fetchRateOfDay } from "../../market/rateOfDay";
 import { isSameSecurity } from "../../reference/securities";
 import { nameOfLine } from "../lines/lines";
 import { isOneSum } from "../lines/playSaid";
-import { withMoneyOfEntry } from "../lines/saidOfLine";
+import { dayOfValue, withMoneyOfEntry } from "../lines/saidOfLine";
 import type { LinePayment, Position } from "../records";
 
 /*
- * A fund in euros is one sum, and its trades are money alone. The journal keeps what they do to the
- * account's cash, and the fund's line what they do to the fund, among all else that is said of its value:
- * so a later statement holds them, whichever was entered first.
+ * A fund in euros is one sum, and its entries are money alone. The journal keeps what they do to the account's
+ * cash and contributions, and the fund's line what they do to the fund, among all else that is said of its
+ * value: so a later statement holds them, whichever was entered first.
  */
 
-type Traded = Pick<TradeEntry, "accountId" | "ticker" | "isin" | "instrumentName">;
+type Named = Pick<MoneyEntry, "accountId" | "ticker" | "isin" | "instrumentName">;
 
 /** The fund of an account that is followed as one sum, by any of its names. */
-export function findSum(
-  positions: readonly Position[],
-  { accountId, ticker, isin, instrumentName: name }: Traded,
-): Position | undefined {
+export function findSum<Line extends Position>(
+  positions: readonly Line[],
+  { accountId, ticker, isin, instrumentName: name }: Named,
+): Line | undefined {
   return positions.find(
     (line) =>
       isOneSum(line) &&
@@ -28,9 +31,39 @@ export function findSum(
   );
 }
 
-function movedBy({ date, amountEur, fxRate, onTopOf }: TradeEntry): LinePayment {
-  const montant = -amountEur / (fxRate || 1);
-  return { date: date.slice(0, 10), montant, ...(onTopOf && { onTopOf }) };
+/** What is bought of a fund goes into it, and what it earns, too: the account pays for the first alone. */
+function movedBy(entry: MoneyEntry): LinePayment {
+  const { date, amountEur, fxRate, onTopOf, type } = entry;
+  const amount = amountEur / (fxRate || 1);
+  return {
+    date: date.slice(0, 10),
+    montant: isTrade(entry) ? -amount : amount,
+    ...(type === "INTEREST" && { isInterest: true }),
+    ...(onTopOf !== undefined && { onTopOf }),
+  };
+}
+
+/** A fund in another currency: what comes out of it in euros was worth so much there on that day. */
+export async function withRateOfFund<Entry extends JournalEntry>(
+  entry: Entry,
+  positions: readonly Position[],
+): Promise<Entry> {
+  if (!isOfMoneyAlone(entry) || isTrade(entry)) return entry;
+  const { devise = "EUR" } = findSum(positions, entry) ?? {};
+  if (devise === "EUR") return entry;
+  const fxRate = await fetchRateOfDay(devise, entry.date.slice(0, 10));
+  if (fxRate === null) throw new Error(i18n.t("versement.validation.noRate", { devise }));
+  return { ...entry, fxRate };
+}
+
+/** Whether so much can't have come out of its fund on that day. */
+export function isFundWorthLess(entry: JournalEntry, positions: Position[]): boolean {
+  if (!isOfMoneyAlone(entry)) return false;
+  const fund = findSum(withoutMoneyOf(positions, entry.id), entry);
+  const { montant } = movedBy(entry);
+  const valuedOn = (fund && dayOfValue(fund)) ?? "";
+  const isHeld = valuedOn >= entry.date.slice(0, 10) && !isOnTop(entry, valuedOn);
+  return fund !== undefined && !isHeld && -montant > (fund.coursManuel ?? 0) + 0.005;
 }
 
 /** The lines with what an entry moves; the very list where that is nothing, and was nothing before. */

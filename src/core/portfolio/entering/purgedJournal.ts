@@ -1,12 +1,21 @@
 import { envelopeOfAccountType, findAccount, positionAccountId } from "../../accounts/rules";
+import { roundCents } from "../../format/numbers";
 import { positionFromJournal } from "../../journal/engine";
 import { isOfMoneyAlone } from "../../journal/families";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { ToldEntry, TradeEntry } from "../../journal/records";
+import { piecesLabel, sizeOfPiece } from "../../reference/metalPresets";
 import { withAddedContribution } from "../accounts/contributions";
 import { readJournal, type Told } from "../holdings/readJournal";
-import { findLine, hasShares, positionKey, withChanges } from "../lines/lines";
+import {
+  findLine,
+  hasShares,
+  type PositionChanges,
+  positionKey,
+  withChanges,
+} from "../lines/lines";
 import { withPurchase } from "../lines/purchases";
+import { withoutShares } from "../lines/saidOfLine";
 import type { Position } from "../records";
 import type { PortfolioState } from "../state";
 import { withoutMoneyOf } from "./moneyMoved";
@@ -49,6 +58,13 @@ export function withoutJournalOf(
   return { positions: left, accounts, liquidites, apportsNets };
 }
 
+/** A line of coins tells their number. Its account may have others, of another kind. */
+function countedPieces({ metalPreset: presetId, quantity }: TradeEntry): PositionChanges {
+  if (!presetId) return { metalUnit: undefined, libelle: undefined };
+  const count = roundCents(quantity / sizeOfPiece(presetId));
+  return { metalUnit: { presetId, count }, libelle: piecesLabel(presetId, count) };
+}
+
 function withAdded(figures: Figures, entry: TradeEntry): Figures {
   const { accountId, ticker, isin, isListed, quantity, fxRate, amountEur } = entry;
   const { deviseInstrument: devise } = entry;
@@ -69,7 +85,8 @@ function withAdded(figures: Figures, entry: TradeEntry): Figures {
   };
   // No line has words for it where the user has corrected the entry into another share.
   const words = findLine(figures.positions, { ticker, compteId: accountId }) ?? unnamed;
-  const bought = withChanges(words, {
+  const bought = withChanges(withoutShares(words), {
+    ...(words.type === "METAL" && countedPieces(entry)),
     quantite: quantity,
     prixRevient: -amountEur / quantity / fxRate,
     devise,

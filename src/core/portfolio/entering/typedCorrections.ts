@@ -1,7 +1,14 @@
-import { envelopeOfAccountType, findAccount, positionAccountId } from "../../accounts/rules";
-import { addDays, dayKey } from "../../format/calendar";
+import {
+  envelopeOfAccountType,
+  findAccount,
+  hasKnownContributions,
+  positionAccountId,
+} from "../../accounts/rules";
+import { addDays, dayKey, earliestDay } from "../../format/calendar";
 import { roundCents } from "../../format/numbers";
+import { isOfMoneyAlone, lacksCost } from "../../journal/families";
 import { buildBuy, buildBuyWithDeposit } from "../../journal/manualEntries";
+import { openingPaymentId } from "../../journal/reading/openingMoney";
 import { dayOfEntry } from "../../journal/reading/told";
 import type { JournalEntry, Shares, TradeEntry, Transaction } from "../../journal/records";
 import { withTypedAmounts } from "../accounts/changedAccounts";
@@ -144,6 +151,37 @@ function withCorrectedAmount(
       : { apportsNets: typedEur, apportsNetsAsOf };
   return withTypedAmounts(state, accountId, typed);
 }
+
+/**
+ * What had been paid in is known by what the lines have cost, until money moves between funds with its gain:
+ * before that it is noted on the account.
+ */
+export function withContributionsKept(
+  state: Figures,
+  journal: ReadonlyMap<string, Transaction>,
+  entry: JournalEntry,
+): Figures {
+  const { accountId } = entry;
+  const account = findAccount(state.accounts, accountId);
+  const told = [...journal.values()].filter((other) => other.accountId === accountId);
+  const isUnknown = told.length === 0 || told.some(lacksCost) || told.some(isOfMoneyAlone);
+  if (!account || isUnknown || hasKnownContributions(account)) return state;
+  const { opening } = journal.get(openingPaymentId(accountId)) ?? {};
+  const firstDay = earliestDay([entry, ...told].map(dayOfEntry)) ?? "";
+  const contributions = {
+    apportsNets: roundCents(opening?.typedEur ?? 0),
+    apportsNetsAsOf: addDays(firstDay, -1),
+  };
+  return { ...state, ...withTypedAmounts(state, accountId, contributions) };
+}
+
+/** Without what had been paid in before money moved between funds, nobody knows it. */
+export const withoutContributions = (state: Figures, accountId: string) =>
+  withTypedAmounts(state, accountId, {
+    apportsNets: 0,
+    apportsNetsAsOf: undefined,
+    apportsAjoutes: undefined,
+  });
 
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */
 export function correctedFigure(before: Transaction, after: JournalEntry) {

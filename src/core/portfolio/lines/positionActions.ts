@@ -307,7 +307,7 @@ export function createPositionActions(
       const journal = await loadJournal();
       const account = positionAccountId({ compteId: accountId, compte });
       const txCount = [...journal.values()].filter(
-        (entry) => entry.accountId === account && "ticker" in entry && entry.ticker === ticker,
+        (entry) => isSecurityEntry(entry) && entry.accountId === account && entry.ticker === ticker,
       ).length;
       if (txCount > 0) return { ...refuse("positionLinkedTx", { count: txCount }), txCount };
       await changeLines((lines) => {

@@ -134,15 +134,16 @@ export function withSaid(line: Position, said: SaidOfLine): Position {
 /** What an entry of the journal moves into the line or out of it; nothing once there is no such entry. */
 export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePayment): Position {
   const said = saidOf(line);
-  const isOfEntry = (one: SaidOfLine) => isPayment(one) && one.entry === entry;
-  if (!said.some(isOfEntry)) return moved ? withSaid(line, { ...moved, entry }) : line;
-  return showing(
-    said.flatMap((one) => {
-      if (!isOfEntry(one)) return [one];
-      return moved ? [{ ...moved, entry }] : [];
-    }),
-    line,
-  );
+  const isOfEntry = (one: SaidOfLine): one is LinePayment => isPayment(one) && one.entry === entry;
+  const before = said.find(isOfEntry);
+  if (!before) return moved ? withSaid(line, { ...moved, entry }) : line;
+  const others = said.filter((one) => one !== before);
+  if (!moved) return showing(others, line);
+  // Who says now that it comes on top means all that he has typed until today.
+  const isSaidAnew = moved.onTopOf !== before.onTopOf;
+  const changed = { ...moved, entry };
+  const corrected = said.map((one) => (one === before ? changed : one));
+  return showing(isSaidAnew ? [...others, changed] : corrected, line);
 }
 
 /** The line with what was paid in for it: money that has moved within its account was paid in before. */

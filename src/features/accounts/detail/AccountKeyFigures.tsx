@@ -102,9 +102,10 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
   const { setAccountLiquidites, setAccountApportsNets } = portfolioStore.getState();
   const { gainGlobal } = stats;
   const isPaidInKnown = hasKnownContributions(account);
-  const lockedReason = () => {
+  const lockedReason = (isKnown = true) => {
     if (account.archivedAt) return t("accountDetail.cashLock.archived");
-    if (journalCount > 0) return t("accountDetail.cashLock.derived", { count: journalCount });
+    if (journalCount > 0 && isKnown)
+      return t("accountDetail.cashLock.derived", { count: journalCount });
     return undefined;
   };
   return (
@@ -147,7 +148,7 @@ function AmountCards({ account, stats }: Omit<KeyFiguresProps, "openLines">) {
             ? t("accountDetail.stats.contributionsLackCosts", {
                 amount: format(account.apportsNets),
               })
-            : lockedReason()
+            : lockedReason(isPaidInKnown)
         }
         onSave={(amount) => setAccountApportsNets(account.id, amount)}
       />

@@ -7,7 +7,7 @@ import {
   positionsOfAccount,
 } from "../../../core/accounts/rules";
 import { formatPercent, roundCents, sum } from "../../../core/format/numbers";
-import { cashEffectEur } from "../../../core/journal/engine";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { useJournal } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { PEA_HOLDING_YEARS, peaEligibilityStatus } from "../../../core/tax/holdingPeriods";
@@ -70,7 +70,7 @@ function CeilingGauge({ account, allAccounts }: PeaFiscalCardProps) {
   const withdrawals = [...useJournal().values()].filter(
     (entry) => entry.type === "CASH_WITHDRAWAL" && entry.accountId === account.id && !entry.opening,
   );
-  const withdrawnEur = -sum(withdrawals.map(cashEffectEur));
+  const withdrawnEur = -sum(withdrawals.map(signedAmountEur));
   if (unknownPlan) {
     return (
       <p className="text-muted">

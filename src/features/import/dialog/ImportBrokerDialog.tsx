@@ -25,7 +25,7 @@ import { UntoldSplitsNotice } from "./UntoldSplitsNotice";
 import {
   type BrokerImport,
   type BrokerImportOptions,
-  importableCount,
+  understoodCount,
   useBrokerImport,
 } from "./useBrokerImport";
 
@@ -107,8 +107,7 @@ function Preview({ run }: { run: BrokerImport }) {
         <ColumnMappingEditor
           opened={opened}
           isForeign={isForeign}
-          // Rows with unknown words have all that they need.
-          count={importableCount(preview) + (preview.meta?.unknownWords?.length ?? 0)}
+          count={understoodCount(preview)}
           onChange={run.changeMapping}
         />
       )}

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
 import { formatDate } from "../../../core/format/dates";
 import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
-import { cashEffectEur } from "../../../core/journal/engine";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { isSecurityEntry } from "../../../core/journal/families";
 import type { TypedOverlap } from "../../../core/journal/importing/compareTyped";
 import { losesFigures, type TypedChoice } from "../../../core/journal/importing/typedDecision";
@@ -35,7 +35,7 @@ export function TypedOverlapNotice({
   const { t } = useTranslation();
   const { twice, deposits, alike } = overlap;
   const isOtherwise = twice.some(({ typed, row }) => losesFigures(typed, row));
-  const paidIn = deposits.reduce((sum, deposit) => sum + cashEffectEur(deposit), 0);
+  const paidIn = deposits.reduce((sum, deposit) => sum + signedAmountEur(deposit), 0);
   return (
     <>
       {twice.length > 0 && (
@@ -90,7 +90,7 @@ export function TypedOverlapNotice({
   );
 }
 
-const amountOf = (entry: JournalEntry) => formatCurrency(Math.abs(cashEffectEur(entry)));
+const amountOf = (entry: JournalEntry) => formatCurrency(Math.abs(signedAmountEur(entry)));
 
 const dayOf = (entry: JournalEntry) => formatDate(entry.date.slice(0, 10));
 const quantityOf = (entry: JournalEntry) =>
@@ -153,7 +153,7 @@ function EntryLine({ entry, className = "", children }: EntryLineProps) {
   return (
     <p className={`flex justify-between gap-3 ${className}`}>
       <span className="min-w-0">{children}</span>
-      {cashEffectEur(entry) !== 0 && (
+      {signedAmountEur(entry) !== 0 && (
         <span className="whitespace-nowrap tabular-nums">{amountOf(entry)}</span>
       )}
     </p>

@@ -88,6 +88,7 @@ function open(lines: string[], defaultAccountId?: string, about: FilePropertyBag
 const importButton = () => screen.findByRole("button", { name: /^Importer \d/ });
 const whenReady = () => waitFor(async () => expect(await importButton()).toBeEnabled());
 const target = () => screen.findByLabelText<HTMLSelectElement>("Compte cible");
+const whenSearched = () => screen.findByRole("button", { name: /^(Importer \d|Relire)/ });
 const held = () =>
   [...transactionStore.getState().transactions.values()]
     .map((entry) => [entry.accountId, (entry as { quantity?: number }).quantity, entry.notes])
@@ -151,6 +152,61 @@ describe("a PEA and a securities account at one bank", () => {
     expect((await target()).value).toBe("");
     expect(await screen.findByRole("button", { name: /^Importer \d/ })).toBeDisabled();
   });
+});
+
+describe("a table of one's own is no other broker", () => {
+  const TABLE = "Date;Type;ISIN;Nom;Quantité;Prix;Montant\n";
+  const bought = (day: string) => `${day};Achat;FR0000120271;TotalEnergies;4;50,00;-200,00`;
+  const DEGIRO =
+    "Date,Heure,Produit,Code ISIN,Place boursière,Lieu d'exécution,Quantité,Cours,,Montant devise locale,,Montant EUR,Taux de change,Frais conversion AutoFX,Frais de courtage et/ou de parties,Montant négocié EUR,ID Ordre";
+  const ofDegiro = [
+    DEGIRO,
+    '07-04-2026,10:00,AIRBUS,NL0000235190,EPA,XPAR,2,"150,00",EUR,"-300,00",EUR,"-300,00",,"0,00","-2,00","-302,00",1a2b',
+  ];
+  const ofTradeRepublic = [APP_HEADER, appRow("DEFAULT", 3, "a")];
+  const another = [TABLE.trim(), bought("09/04/2026")];
+
+  test("it may be of an account with a broker's files as well as of an empty one", async () => {
+    portfolioStore.setState({ accounts: [CTO, account("other", "cto", "Autre")] });
+    await importFileText(ofDegiro.join("\n"), "cto");
+    open(another);
+    await whenSearched();
+    expect((await target()).value).toBe("");
+  });
+
+  test.each([
+    ["the first file of its broker goes to its account", "CTO Degiro", ofDegiro, "cto"],
+    ["that of another one doesn't", "CTO Degiro", ofTradeRepublic, "other"],
+    ["the next table does", "CTO Degiro", another, "cto"],
+    ["an account that names no broker may be meant as well", "Mes titres", ofDegiro, ""],
+  ])("%s", async (_name, label, lines, id) => {
+    const other = account("other", "cto", "CTO Trade Republic");
+    portfolioStore.setState({ accounts: [{ ...CTO, label }, other] });
+    await importFileText(TABLE + bought("05/01/2026"), "cto");
+    open(lines);
+    await whenSearched();
+    expect((await target()).value).toBe(id);
+    expect(screen.queryByText("Conflit de broker détecté")).toBeNull();
+  });
+});
+
+test("a proposed account that another window deletes isn't replaced by the next one", async () => {
+  portfolioStore.setState({ accounts: [CTO, account("other", "cto", "Autre")] });
+  open([APP_HEADER, appRow("DEFAULT", 4, "a")], "cto");
+  await whenReady();
+  act(() => portfolioStore.setState(({ accounts }) => ({ accounts: accounts.slice(1) })));
+  expect(await target()).toHaveValue("");
+  expect(await importButton()).toBeDisabled();
+});
+
+test("orders whose state nobody understands are listed with that reason", async () => {
+  open([
+    "Date;Sens;ISIN;Nom;Quantité;Cours;Montant;Statut",
+    "05/01/2026;Achat;FR0000120271;TotalEnergies;10;50,00;500,00;Partiellement servi",
+    "06/01/2026;Achat;FR0000120271;TotalEnergies;10;50,00;500,00;Annulé",
+  ]);
+  expect(await screen.findByText(/Statut « Partiellement servi » : rien ne dit/)).toBeVisible();
+  expect(screen.queryByText("KVN ne trouve pas de titres dans ce fichier.")).toBeNull();
 });
 
 describe("a file of two accounts", () => {

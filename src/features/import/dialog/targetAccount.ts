@@ -1,8 +1,9 @@
 import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount, plainBrokerName } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
-import type { ToldEntry, Transaction } from "../../../core/journal/records";
-import { originOf } from "../../../core/journal/rowOrigin";
+import type { Transaction } from "../../../core/journal/records";
+import { ANY_BROKER, originOf } from "../../../core/journal/rowOrigin";
+import { tradeRepublicImporter } from "../brokers/tradeRepublic";
 import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
 import type { BrokerOfAccount } from "./proposedAccount";
@@ -23,7 +24,11 @@ export function targetAccountStatus(
 function importersOf(journal: Iterable<Pick<Transaction, "id" | "accountId">>, accountId: string) {
   const ids = new Set<string>();
   for (const entry of journal) {
-    if (entry.accountId === accountId) ids.add(originOf(entry).importer);
+    if (entry.accountId !== accountId) continue;
+    const { importer, reference } = originOf(entry);
+    // Tables of other brokers may have got such ids: a reference tells its own files.
+    const isOfAnyBroker = importer === tradeRepublicImporter.id && !reference;
+    ids.add(isOfAnyBroker ? ANY_BROKER : importer);
   }
   return brokerImporters.filter((importer) => ids.has(importer.id));
 }
@@ -39,14 +44,15 @@ export function accountBrokerFromImports(
 
 /** Whose files the account has got until now, or whose it is as the user says. */
 export function brokerOfAccount(
-  { id, broker = "" }: Account,
+  { id, broker, label }: Account,
   importer: BrokerImporter,
-  journal: Iterable<ToldEntry>,
+  journal: Iterable<Pick<Transaction, "id" | "accountId">>,
 ): BrokerOfAccount {
   const earlier = importersOf(journal, id);
-  const isNamed = broker
-    .toLowerCase()
-    .startsWith(plainBrokerName(importer.displayName).toLowerCase());
+  const name = plainBrokerName(importer.displayName).toLowerCase();
+  const isNamed = (broker || label).toLowerCase().includes(name);
   if (isNamed || earlier.includes(importer)) return "same";
-  return earlier.length > 0 || (broker !== "" && !importer.isForAnyBroker) ? "other" : "unknown";
+  // A table of the user's own may tell of any broker.
+  if (importer.isForAnyBroker) return "unknown";
+  return broker || earlier.some(({ isForAnyBroker }) => !isForAnyBroker) ? "other" : "unknown";
 }

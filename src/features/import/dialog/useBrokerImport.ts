@@ -44,6 +44,12 @@ export function importableCount({ kind, positions = [], transactions }: ParseRes
   return kind === "positions_snapshot" ? positions.length : transactions.length;
 }
 
+/** With rows that have all they need, but for what a word means or whether an order was executed. */
+export function understoodCount(result: ParseResult): number {
+  const { unknownWords = [], ordersLeftOut = 0 } = result.meta ?? {};
+  return importableCount(result) + unknownWords.length + ordersLeftOut;
+}
+
 export interface BrokerImportOptions {
   defaultAccountId?: string | undefined;
   receivedFile?: File | undefined;
@@ -177,8 +183,7 @@ export function useBrokerImport({
   const isForeign =
     opened?.importer.isForAnyBroker === true &&
     preview !== null &&
-    importableCount(preview) === 0 &&
-    !preview.meta?.unknownWords?.length &&
+    understoodCount(preview) === 0 &&
     !(opened.isMappedByHand && isMappingSufficient(opened.mapping));
   const sources = opened?.overview.sources ?? [];
   const isDistributed = sources.length > 1;

@@ -1,5 +1,6 @@
-import { useMemo } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
+import { findAccount } from "../../../core/accounts/rules";
 import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { MarketSymbols } from "../../../core/reference/securities";
@@ -32,5 +33,13 @@ export function useFileOfAccounts(
       proposedFor(opened && { ...opened, parts }, known, facts, { titulaires, holderId, begunAt }),
     [opened, parts, known, facts, titulaires, holderId, begunAt],
   );
-  return { known, proposed };
+
+  const file = opened?.overview;
+  const { accounts } = facts;
+  const [last, setLast] = useState({ file, accounts, proposed });
+  // An account that another window has deleted isn't replaced by the next best: the user chooses.
+  const hasGone =
+    last.file === file && last.accounts.some(({ id }) => findAccount(accounts, id) === undefined);
+  if (!hasGone && last.proposed !== proposed) setLast({ file, accounts, proposed });
+  return { known, proposed: hasGone ? last.proposed : proposed };
 }

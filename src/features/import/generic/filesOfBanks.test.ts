@@ -212,20 +212,28 @@ const HISTORIES: History[] = [
     cashEur: 0,
     asked: ["2026-01-05", "2026-02-08"],
   },
-  ...["Terminé", "Réalisé", "Validé", "Traité", "Complete", "Closed", "Exécution totale"].map(
-    (status) => ({
-      name: `one cancelled order beside others: ${status}`,
-      lines: [
-        `${BANK};Statut`,
-        `${bought};${status}`,
-        `06/01/2026;Vente comptant;EXEMPLE SA;${SHARE};4;25,00;100,00;Annulé`,
-        `07/01/2026;Vente comptant;EXEMPLE SA;${SHARE};5;26,00;130,00;${status}`,
-      ],
-      shares: { [SHARE]: [5, 100] as [number, number] },
-      cashEur: -70,
-      boxes: { "3VG": 30 },
-    }),
-  ),
+  ...[
+    "Terminé",
+    "Réalisé",
+    "Effectué",
+    "Servi",
+    "Validé",
+    "Traité",
+    "Complete",
+    "Closed",
+    "Exécution totale",
+  ].map((status) => ({
+    name: `one cancelled order beside others: ${status}`,
+    lines: [
+      `${BANK};Statut`,
+      `${bought};${status}`,
+      `06/01/2026;Vente comptant;EXEMPLE SA;${SHARE};4;25,00;100,00;Annulé`,
+      `07/01/2026;Vente comptant;EXEMPLE SA;${SHARE};5;26,00;130,00;${status}`,
+    ],
+    shares: { [SHARE]: [5, 100] as [number, number] },
+    cashEur: -70,
+    boxes: { "3VG": 30 },
+  })),
   {
     name: "money that came on several days is no list, though none ever left",
     lines: [

@@ -23,7 +23,13 @@ import {
   matchedColumns,
   SAMPLE_ROWS,
 } from "./matchColumns";
-import { isExecuted, NOTHING, type Operation, unknownWords } from "./operationWords";
+import {
+  isExecuted,
+  isStateOfOrder,
+  NOTHING,
+  type Operation,
+  unknownWords,
+} from "./operationWords";
 import { areCostsOfAll, isListOfPositions, positionOfRow } from "./positionsList";
 import { rateOfTrade } from "./ratesOfRows";
 import { type FileWriting, type Row, readToldRow, type ToldRow } from "./toldRow";
@@ -136,13 +142,14 @@ function collectPositions(
   }
 }
 
+/** Answers how many orders were left out for their state. */
 function collectOperations(
   { byRole }: MatchedColumns,
   rows: readonly TableRow[],
   told: readonly ToldRow[],
   writing: FileWriting,
   collector: Collector,
-): void {
+): number {
   let isTold: boolean | undefined;
   const areInEuros = () => {
     isTold ??= areAmountsInEuros(told, byRole.has("currency"));
@@ -150,7 +157,8 @@ function collectOperations(
   };
   const signs = signsOf(told);
   const statusOf = ({ row }: TableRow) => cellText(row("status")) ?? "";
-  const hasStatus = rows.some((row) => isExecuted(statusOf(row)) !== undefined);
+  const hasStatus = rows.some((row) => isStateOfOrder(statusOf(row)));
+  let ordersLeftOut = 0;
 
   function outcomeOf(one: TableRow, row: ToldRow): RowOutcome {
     const { cells, row: cellOf } = one;
@@ -159,6 +167,7 @@ function collectOperations(
       return refused(i18n.t("brokerImport.row.dateUnreadable", { date }));
     }
     const status = hasStatus ? statusOf(one) : "";
+    if (status && !isExecuted(status) && row.ticker) ordersLeftOut += 1;
     if (status && isExecuted(status) === false) {
       return withoutOperation(i18n.t("brokerImport.tradeRepublic.skippedStatus", { status }));
     }
@@ -182,6 +191,7 @@ function collectOperations(
     // A question about the row is answered by a file that says more of it.
     collector.add(one.index, { ...outcomeOf(one, row), content: keyOf(row, row.typeText) });
   }
+  return ordersLeftOut;
 }
 
 /** The columns are known by their names, whoever has written them. */
@@ -211,12 +221,18 @@ function readAnyTable(
   };
   const told = rows.map(({ row }) => readToldRow(row, writing));
   const isList = !hasTransactionsMinimum(matched) || isListOfPositions(matched, told);
-  if (isList) collectPositions(matched, rows, writing, collector);
-  else collectOperations(matched, rows, told, writing, collector);
   const notice = i18n.t(`${TEXTS}.${isList ? "snapshotGlobalWarning" : "globalWarning"}`);
-  if (isList) return { notices: [notice], meta, kind: "positions_snapshot" };
+  if (isList) {
+    collectPositions(matched, rows, writing, collector);
+    return { notices: [notice], meta, kind: "positions_snapshot" };
+  }
+  const ordersLeftOut = collectOperations(matched, rows, told, writing, collector);
   const words = unknownWords(told.flatMap(({ typeText }) => typeText ?? []));
-  return { notices: [notice], meta: { ...meta, unknownWords: words }, kind: "transactions" };
+  return {
+    notices: [notice],
+    meta: { ...meta, unknownWords: words, ordersLeftOut },
+    kind: "transactions",
+  };
 }
 
 /** Any table whose columns can be understood, from a broker without an importer of its own. */

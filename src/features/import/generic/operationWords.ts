@@ -169,6 +169,10 @@ const EXECUTED = [
   "execute",
   "executee",
   "executed",
+  "effectue",
+  "effectuee",
+  "servi",
+  "servie",
   "filled",
   "settled",
   "complete",
@@ -189,6 +193,10 @@ const EXECUTED = [
 ];
 
 const IN_PART = ["partiel", "partielle", "partiellement", "partial", "partially"];
+
+/** Whether the text is about an order at all: a column of this name may hold anything. */
+export const isStateOfOrder = (status: string) =>
+  hasWord(status, NOT_EXECUTED) || hasWord(status, EXECUTED);
 
 /** Whether an order was executed, as far as its status says so. */
 export function isExecuted(status: string): boolean | undefined {

@@ -4,15 +4,17 @@ import type { Account } from "../../../core/accounts/records";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
+import { formatCurrency } from "../../../core/format/numbers";
+import { parseAmount } from "../../../core/format/parseAmount";
+import { paymentOf } from "../../../core/journal/manualEntries";
+import { isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
-import { otherSides, requireEntry, transactionStore } from "../../../core/journal/transactionStore";
+import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
 import type { FxRates } from "../../../core/market/records";
-import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
 import { oversellAfterEntering } from "../../../core/portfolio/entering/unheldSales";
 import { useFacts } from "../../../core/portfolio/journal";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
-import { changeTogether } from "../../../core/storage/changeTogether";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
 import { Button } from "../../../ui/Button";
 import { DialogFrame } from "../../../ui/DialogFrame";
@@ -23,8 +25,6 @@ import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
-import { recordInterest } from "../../contributions/interest";
-import { FUND_WORTH_LESS, recordWithdrawal } from "../../contributions/withdrawal";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
   correctable,
@@ -36,14 +36,15 @@ import {
 import type { ManualTxForm } from "../form/formFields";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, transactionToFormState } from "../form/manualTxForm";
+import { withUnitsWithdrawn } from "../form/reckonedAmount";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
+import { counted, enterEntry } from "./enterEntry";
 import { FundChoice } from "./FundChoice";
 import { NumberField, TEXTS, type TxFieldsProps } from "./fields";
 import {
   isFundTraded,
-  isFundWorthLess,
   isOrderMissing,
   type PickedSecurity,
   peaStatus,
@@ -55,6 +56,7 @@ import {
 import { NoAccountPanel } from "./NoAccountPanel";
 import { TypedFigureFields } from "./OtherFields";
 import { OversellNotice } from "./OversellNotice";
+import { PaidElsewhereChoice, usePaidElsewhere } from "./PaidElsewhereChoice";
 import { SavedPanel } from "./SavedPanel";
 import { ToldAlreadyNotice } from "./ToldAlreadyNotice";
 import { TypeFields } from "./TypeFields";
@@ -98,17 +100,6 @@ function startForm(
   return changeForm(emptyManualTxForm(), { ...proposed, accountId: account?.id ?? "" }, fxRates);
 }
 
-/** Noted on the entry: whether it comes on top of what was typed after its day, if the user has said so. */
-function counted(
-  entry: JournalEntry,
-  typedAfter: string | undefined,
-  isIncluded: boolean | undefined,
-): JournalEntry {
-  if (!typedAfter || isIncluded === undefined) return entry;
-  const { onTopOf: _before, ...others } = entry;
-  return isIncluded ? others : { ...others, onTopOf: typedAfter };
-}
-
 function TransactionForm(props: AddTransactionDialogProps) {
   const { onClose, editingTransaction: editing, proposed = {}, answers } = props;
   const { t } = useTranslation();
@@ -133,17 +124,22 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   const account = allAccounts.find(({ id }) => id === typedForm.accountId);
   // Another window may have deleted the account since: the user chooses where the entry goes.
-  const form = useMemo((): ManualTxForm => {
-    const accountId = account ? typedForm.accountId : "";
-    if (editing) return { ...typedForm, accountId };
-    return {
+  const accountId = account ? typedForm.accountId : "";
+  const { type } = typedForm;
+  const { fund, price, isMissing, names, ...choice } = useFundChoice({ type, accountId }, editing);
+  const form = useMemo(
+    (): ManualTxForm => ({
       ...typedForm,
       accountId,
-      isOfMoney: isFundTraded(typedForm, account, facts) ? "yes" : "",
-    };
-  }, [typedForm, account, facts, editing]);
+      ...(!editing && { isOfMoney: isFundTraded(typedForm, account, facts) ? "yes" : "" }),
+      ...names,
+    }),
+    [typedForm, accountId, account, facts, editing, names],
+  );
 
-  const change = (changes: Partial<ManualTxForm>) => {
+  const payment = editing && paymentOf(told, editing);
+  const change = (typed: Partial<ManualTxForm>) => {
+    const changes = payment?.type === "CASH_WITHDRAWAL" ? withUnitsWithdrawn(form, typed) : typed;
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
     setForm((current) => changeForm(current, changes, fxRates));
     // A confirmation was given for one change, not for whatever it becomes.
@@ -155,8 +151,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const security = useSecurityChoice(change, setPicked, isinOfRow || "");
   useRateOfDay(form, setForm);
 
-  const { fund, price, isMissing, ...choice } = useFundChoice(form, !editing);
   const unitPrice = touched.has("priceLocal") ? form.priceLocal : price;
+
+  const isPaidElsewhere = usePaidElsewhere(form, !editing);
 
   // What was accepted when the entry was made isn't asked again for the sake of a note.
   const isAnswered = (fields: (keyof ManualTxForm)[]) =>
@@ -167,7 +164,13 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
-  const isIncluded = includedAnswer ?? !(typedAfter && (editing?.onTopOf ?? "") >= typedAfter);
+  // By its day, the one that the form says: an entry that is moved may come to lie before a figure.
+  const isOnTopNow = (typedOn: string) =>
+    editing && isOnTop(entryWithForm(editing, form, editing), typedOn);
+  const isIncluded = includedAnswer ?? !(typedAfter && isOnTopNow(typedAfter));
+  // What was said of an old entry isn't said again for the sake of a note.
+  const answer = includedAnswer ?? (editing ? undefined : true);
+  const isHeld = typedAfter !== undefined && isIncluded;
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = useMemo(
     () => (editing ? validateEdit(editing, form) : validateManualTx(form)),
@@ -181,8 +184,8 @@ function TransactionForm(props: AddTransactionDialogProps) {
     const entry = editing
       ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
       : entryOfForm(form, () => "new");
-    return oversellAfterEntering(facts, counted(entry, typedAfter, includedAnswer), editing);
-  }, [form, errors, facts, editing, typedAfter, includedAnswer]);
+    return oversellAfterEntering(facts, counted(entry, typedAfter, answer), editing);
+  }, [form, errors, facts, editing, typedAfter, answer]);
   const toldRow = useMemo(() => {
     if (answers || Object.keys(errors).length > 0) return undefined;
     if (!editing) return rowToldAlready(form, facts);
@@ -207,10 +210,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
   const blockedBy = obstacles.find(([isInTheWay]) => isInTheWay)?.[1];
 
   const enter = async (entry: JournalEntry, stored?: JournalEntry) => {
-    if (isFundWorthLess(entry, facts)) throw new Error(t(FUND_WORTH_LESS));
-    const entries = withSuccessor(counted(entry, typedAfter, includedAnswer), form);
-    const isSame = entries.length === 1 && entries[0] === stored;
-    if (!isSame) await changeTogether(await enteringInJournal(entries));
+    const isSame = withSuccessor(counted(entry, typedAfter, answer), form)[0] === stored;
+    if (isSame) return;
+    await enterEntry(entry, form, {
+      units:
+        fund && unitPrice !== undefined ? { fund, price: parseAmount(unitPrice) ?? 0 } : undefined,
+      typedAfter,
+      isIncluded: answer,
+      isPaidElsewhere,
+    });
   };
   const { submit, busy } = useSubmitOnce(async () => {
     setError(null);
@@ -221,27 +229,15 @@ function TransactionForm(props: AddTransactionDialogProps) {
         const stored = editing.opening ? editing : requireEntry({ transactions: told }, editing.id);
         await enter(editedEntry(stored, form, editing), stored);
         props.onEdited?.(editing.id);
-      } else if (fund) {
-        const record = form.type === "INTEREST" ? recordInterest : recordWithdrawal;
-        const money = { montant: form.amountEur, prixPart: unitPrice ?? "", date: form.date };
-        const recorded = await record(fund, money);
-        if (!recorded.ok) {
-          setError(recorded.error);
-          return;
-        }
-        if (answers) {
-          const { accountId } = form;
-          await transactionStore.getState().dismissQuestion({ id: answers, accountId });
-        }
       } else {
         const entry = buildManualTransaction(form);
         await enter(answers ? { ...entry, answers } : entry);
         props.onAdded?.(entry.id);
       }
-      const ofFund = `fund.${form.type}.${choice.valuedOn ? "savedBefore" : "saved"}`;
       const isIntoCash = form.isOfMoney && form.type === "SELL";
-      const added = isIntoCash ? "fund.SELL.saved" : "success.descriptionAdd";
-      setSaved(fund ? ofFund : editing ? "success.descriptionEdit" : added);
+      const isOfFund = !isHeld && (fund !== undefined || isIntoCash);
+      const added = isOfFund ? `fund.${form.type}.saved` : "success.descriptionAdd";
+      setSaved(editing ? "success.descriptionEdit" : added);
       void portfolioStore.getState().refreshQuotes();
     } catch (failure) {
       const fallback = t(`${TEXTS}.error.${editing ? "editFailed" : "createFailed"}`);
@@ -287,7 +283,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
       onClose={onClose}
       title={t(`${TEXTS}.header.${editing ? "titleEdit" : "titleAdd"}`)}
       description={
-        (isTyped && editing.notes) || (editing?.source === "broker_import" && <KeptBrokerData />)
+        (isTyped && editing.notes) ||
+        (payment &&
+          t(`${TEXTS}.payment.${payment.type}`, {
+            amount: formatCurrency(Math.abs(payment.amountEur)),
+          })) ||
+        (editing?.source === "broker_import" && <KeptBrokerData />)
       }
       onSubmit={submit}
       submitLabel={t(`${TEXTS}.footer.${editing ? "submitEdit" : "submitAdd"}`)}
@@ -363,7 +364,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
             {t(`${TEXTS}.advanced.hint`)}
           </p>
         )}
-        {choice.funds.length > 0 && <FundChoice type={form.type} {...choice} />}
+        {choice.funds.length > 0 && <FundChoice type={form.type} isIncluded={isHeld} {...choice} />}
         {price !== undefined && (
           <NumberField
             {...fields}
@@ -373,7 +374,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
             required
           />
         )}
-        {!isTyped && !fund && (!hasAdvanced || isAdvanced) && (
+        {!isTyped && (!hasAdvanced || isAdvanced) && (
           <Field label={t(`${TEXTS}.fields.notes`)}>
             <TextArea
               rows={2}
@@ -384,9 +385,14 @@ function TransactionForm(props: AddTransactionDialogProps) {
             />
           </Field>
         )}
-        {typedAfter && !fund && (
+        {isPaidElsewhere !== undefined && (
+          <PaidElsewhereChoice {...fields} isPaidElsewhere={isPaidElsewhere} />
+        )}
+        {typedAfter && (
           <IncludedChoice
-            question={t("manualTx.typedFigures.before", { day: formatDate(typedAfter) })}
+            question={t(`manualTx.typedFigures.${typedAfter > form.date ? "before" : "sameDay"}`, {
+              day: formatDate(typedAfter),
+            })}
             isIncluded={isIncluded}
             onChange={setIncludedAnswer}
           >

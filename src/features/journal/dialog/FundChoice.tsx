@@ -1,5 +1,4 @@
 import { useTranslation } from "react-i18next";
-import { formatDate } from "../../../core/format/dates";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import type { Position } from "../../../core/portfolio/records";
 import { Field } from "../../../ui/Field";
@@ -15,18 +14,21 @@ interface FundChoiceProps {
   funds: readonly Position[];
   /** The key of a fund, `IN_CASH`, or nothing as long as the user hasn't said it. */
   value: string;
-  /** The fund's value is of a later day, and stays. */
-  valuedOn: string | undefined;
+  /** What was typed of it since holds the entry already. */
+  isIncluded: boolean;
   onChange: (fund: string) => void;
 }
 
 /** Asks which fund a withdrawal comes out of, or interest goes to. */
-export function FundChoice({ type, funds, value, valuedOn, onChange }: FundChoiceProps) {
+export function FundChoice({ type, funds, value, isIncluded, onChange }: FundChoiceProps) {
   const { t } = useTranslation();
-  const text = (key: string, values = {}) => t(`${TEXTS}.fund.${type}.${key}`, values);
-  const hint = valuedOn ? text("unchanged", { day: formatDate(valuedOn) }) : text("changes");
+  const text = (key: string) => t(`${TEXTS}.fund.${type}.${key}`);
   return (
-    <Field label={text("source")} hint={value && value !== IN_CASH && hint} required>
+    <Field
+      label={text("source")}
+      hint={value && value !== IN_CASH && !isIncluded && text("changes")}
+      required
+    >
       <Select value={value} onChange={({ target }) => onChange(target.value)}>
         {!value && <option value="">{t(`${TEXTS}.fund.choose`)}</option>}
         {funds.map((line) => (

@@ -17,7 +17,9 @@ function confirmDeleting(entry: Transaction, facts: Facts): Promise<boolean> {
   const type = i18n.t(`transactions.type.${entry.type}`);
   const message = [
     text("message", { type, date: entry.date.slice(0, 10) }),
-    ...(payment ? [text("withDeposit", { amount: formatCurrency(payment.amountEur) })] : []),
+    ...(payment
+      ? [text(`payment.${entry.type}`, { amount: formatCurrency(Math.abs(payment.amountEur)) })]
+      : []),
     ...(entry.source === "broker_import" ? [text("notImportedAgain")] : []),
   ];
   return openConfirm({

@@ -1,17 +1,18 @@
 import type { Account } from "../../../core/accounts/records";
 import { isContract, isPeaTypeAccount } from "../../../core/accounts/rules";
-import { isOfMoneyAlone, isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { latestDay } from "../../../core/format/calendar";
+import { isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
 import { isCancelledByHand, takesBack } from "../../../core/journal/reading/counterEntries";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
-import { findSum, withoutMoneyOf } from "../../../core/portfolio/entering/moneyMoved";
+import { findSum } from "../../../core/portfolio/entering/moneyMoved";
 import type { Facts } from "../../../core/portfolio/facts";
+import { dayOfValue } from "../../../core/portfolio/lines/saidOfLine";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
-import { isWorthLess } from "../../contributions/withdrawal";
 import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/formFields";
 
@@ -42,11 +43,25 @@ export function peaStatus(
 /** The day on which the user typed figures that may hold the operation already. */
 export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | undefined {
   if (form.type === "FX_CONVERSION") return undefined;
+  if (form.isOfMoney) return moneyTypedAfter(form, facts);
   const { accountId, date: day, ticker, isin, instrumentName: name } = form;
   const { deviseInstrument: devise, listedTicker } = form;
   const isListed = listedTicker !== "";
   const security = ticker.trim() ? { ticker, isin, name, devise, isListed } : undefined;
   return dayTypedAfter({ day, security }, datedFigures(accountId, facts), facts.marketSymbols);
+}
+
+/** The last value of a fund in euros may hold what happened on its very day; so may the account's amounts. */
+function moneyTypedAfter({ type, ...form }: ManualTxForm, facts: Facts): string | undefined {
+  const fund = findSum(facts.positions, form);
+  // What is bought of a new fund can't be in it yet.
+  if (type === "BUY" && !fund?.coursManuel) return undefined;
+  const ofAccount = datedFigures(form.accountId, facts).filter(({ security }) => !security);
+  const days = [
+    ...(fund ? [dayOfValue(fund)] : []),
+    ...(type === "INTEREST" ? [] : ofAccount.map(({ day }) => day)),
+  ];
+  return latestDay(days.filter((day) => day && day >= form.date));
 }
 
 /** The row of a broker that tells already what the form says. */
@@ -87,14 +102,6 @@ export const isFundTraded = (form: ManualTxForm, account: Account | undefined, f
   form.ticker !== "" &&
   isContract(account) &&
   findSum(facts.positions, form) !== undefined;
-
-/** More than a fund was worth can't have been sold of it. */
-export function isFundWorthLess(entry: JournalEntry, { positions }: Facts): boolean {
-  if (entry.type !== "SELL" || !isOfMoneyAlone(entry)) return false;
-  const fund = findSum(withoutMoneyOf(positions, entry.id), entry);
-  const amount = entry.amountEur / (entry.fxRate || 1);
-  return fund !== undefined && isWorthLess(fund, amount, entry.date.slice(0, 10));
-}
 
 /** What an entry says of shares. */
 export const SHARE_FIELDS: readonly (keyof ManualTxForm)[] = [

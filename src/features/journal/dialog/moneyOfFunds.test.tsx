@@ -1,9 +1,14 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
+import { hasKnownContributions } from "../../../core/accounts/rules";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
-import { leavingJournal } from "../../../core/portfolio/entering/enteringInJournal";
+import {
+  enteringInJournal,
+  leavingJournal,
+} from "../../../core/portfolio/entering/enteringInJournal";
 import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../../core/storage/changeTogether";
@@ -11,6 +16,7 @@ import { deriveEffectivePositions } from "../../../core/valuation/effectivePosit
 import { account } from "../../../testing/accounts";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
+import { DialogHost } from "../../../ui/dialogs/DialogHost";
 import type { ManualTxForm } from "../form/formFields";
 import { AddTransactionDialog } from "./AddTransactionDialog";
 
@@ -71,6 +77,7 @@ function shown() {
     quantite * (line.coursManuel ?? 0),
     quantite * line.prixRevient,
   ]);
+  lines.sort(([a], [b]) => (String(a) < String(b) ? -1 : 1));
   return { lines, cashEur: contract?.liquidites, paidInEur: contract?.apportsNets };
 }
 
@@ -87,10 +94,10 @@ test("a withdrawal comes out of the only fund of a contract, and its next value 
   expect(shown()).toEqual(after);
 });
 
-test("an older withdrawal changes nothing that was typed since, and says so", async () => {
+test("an older withdrawal changes nothing that was typed since", async () => {
   portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
   await withdraw("2 000", undefined, "2025-12-10");
-  await screen.findByText(/saisie depuis, en tenait déjà compte/);
+  await screen.findByText(/Transaction ajoutée/);
   expect(shown()).toEqual({ lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur: 9000 });
 });
 
@@ -109,6 +116,39 @@ test("the dialog asks for one of several funds, and refuses more than it is wort
     cashEur: 0,
     paidInEur: 7000,
   });
+});
+
+test("a withdrawal from a fund in units is corrected and deleted with the units that it took", async () => {
+  portfolioStore.setState({ positions: [fund("Immobilier", 110, 100)] });
+  const before = { lines: [["Immobilier", 11_000, 9900]], cashEur: 0, paidInEur: 9000 };
+  await withdraw("550");
+  await screen.findByText(/est sorti du support/);
+  cleanup();
+  const open = () => {
+    const withdrawal = currentHoldings().journal.find(({ type }) => type === "CASH_WITHDRAWAL");
+    render(
+      <>
+        <AddTransactionDialog open editingTransaction={withdrawal} onClose={() => {}} />
+        <DialogHost />
+      </>,
+    );
+  };
+  open();
+  const amount = screen.getByLabelText(/^Montant EUR/);
+  await userEvent.clear(amount);
+  await userEvent.type(amount, "440");
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown()).toEqual({ lines: [["Immobilier", 10_560, 9504]], cashEur: 0, paidInEur: 8560 });
+  cleanup();
+
+  open();
+  await userEvent.click(screen.getByRole("button", { name: "Supprimer" }));
+  const question = within(
+    await screen.findByRole("dialog", { name: /^Supprimer cette transaction/ }),
+  );
+  await userEvent.click(question.getByRole("button", { name: "Supprimer" }));
+  await waitFor(() => expect(shown()).toEqual(before));
 });
 
 const SALE = { type: "SELL", ticker: "manual:Fonds euros", instrumentName: "Fonds euros" } as const;
@@ -151,4 +191,92 @@ test("interest makes its fund worth more, and the statement of that day holds it
   const statement = { date: "2026-01-31", coursManuel: 82_000 };
   portfolioStore.setState({ positions: [withSaid(line, statement)] });
   expect(shown()).toEqual(after);
+});
+
+const told = () =>
+  currentHoldings().journal.map((entry) => [
+    entry.opening ? "before" : entry.type,
+    signedAmountEur(entry),
+  ]);
+
+test("a withdrawal stands in the journal beside what was there before, and can be deleted", async () => {
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 5000)],
+    accounts: [account("av", { type: "av", apportsNets: 4450, apportsNetsAsOf: "2026-01-05" })],
+  });
+  const before = { lines: [["Fonds euros", 5000, 4500]], cashEur: 0, paidInEur: 4450 };
+  expect(shown()).toEqual(before);
+  await withdraw("1 000");
+  await screen.findByText(/est sorti du support/);
+  expect(told()).toEqual([
+    ["before", 4450],
+    ["CASH_WITHDRAWAL", -1000],
+  ]);
+  expect(shown()).toEqual({ lines: [["Fonds euros", 4000, 3600]], cashEur: 0, paidInEur: 3450 });
+
+  const [paidIn, withdrawal] = currentHoldings().journal;
+  if (paidIn?.type !== "CASH_DEPOSIT") throw new Error("Nothing was there before");
+  await changeTogether(await enteringInJournal([{ ...paidIn, amountEur: 4400 }]));
+  expect(shown().paidInEur).toBe(3400);
+  await changeTogether(leavingJournal(paidIn.id));
+  expect(deriveAccountsFromJournal(currentHoldings()).some(hasKnownContributions)).toBe(false);
+  await portfolioStore.getState().setAccountApportsNets("av", 3400);
+  await changeTogether(leavingJournal(withdrawal?.id ?? ""));
+  expect(shown()).toEqual({ ...before, paidInEur: 4400 });
+});
+
+test.each([
+  { answer: "Déjà compris", value: 10_290 },
+  { answer: "En plus", value: 10_580 },
+])("interest of the day on which its fund's value was read: $answer", async (given) => {
+  const date = "2026-01-31";
+  const line = withSaid(fund("Fonds euros", 10_000), { date, coursManuel: 10_290 });
+  portfolioStore.setState({ positions: [line] });
+  const proposed = { accountId: "av", type: "INTEREST", date } as const;
+  render(<AddTransactionDialog open proposed={proposed} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), "290");
+  await userEvent.click(screen.getByRole("radio", { name: given.answer }));
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/Transaction ajoutée/);
+  expect(shown().lines).toEqual([["Fonds euros", given.value, 9000]]);
+});
+
+test("what was paid in stays known when cash buys a fund, and can be typed where it isn't", async () => {
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 10_000)],
+    accounts: [account("av", { type: "av" })],
+  });
+  const isKnown = () =>
+    deriveAccountsFromJournal(currentHoldings()).every((one) => hasKnownContributions(one));
+  await enterAmount("500", { type: "CASH_DEPOSIT" });
+  expect(shown().paidInEur).toBe(9500);
+  await enterAmount("500", { ...SALE, type: "BUY" });
+  const bought = { lines: [["Fonds euros", 10_500, 9500]], cashEur: 0, paidInEur: 9500 };
+  expect(shown()).toEqual(bought);
+
+  await transactionStore.getState().clearAll();
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 10_000)],
+    accounts: [account("av", { type: "av" })],
+  });
+  await withdraw("1 000");
+  await screen.findByText(/est sorti du support/);
+  expect(isKnown()).toBe(false);
+  await portfolioStore.getState().setAccountApportsNets("av", 8200);
+  expect([isKnown(), shown().paidInEur]).toEqual([true, 8200]);
+});
+
+test("an entry that is moved before its fund's value says as what it is saved", async () => {
+  const date = "2026-02-15";
+  const line = withSaid(fund("Fonds euros", 10_000), { date, coursManuel: 10_600 });
+  portfolioStore.setState({ positions: [line] });
+  await enterAmount("280", { type: "INTEREST", date: "2026-02-20" });
+  expect(shown().lines).toEqual([["Fonds euros", 10_880, 9000]]);
+  const interest = currentHoldings().journal.find(({ type }) => type === "INTEREST");
+  render(<AddTransactionDialog open editingTransaction={interest} onClose={() => {}} />);
+  fireEvent.change(screen.getByLabelText(/^Date/), { target: { value: "2026-01-31" } });
+  expect(screen.getByRole("radio", { name: "Déjà compris" })).toBeChecked();
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown().lines).toEqual([["Fonds euros", 10_600, 9000]]);
 });

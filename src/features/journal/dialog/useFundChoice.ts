@@ -1,43 +1,65 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { findAccount } from "../../../core/accounts/rules";
+import { isOfMoneyAlone } from "../../../core/journal/families";
+import type { JournalEntry } from "../../../core/journal/records";
+import { findSum } from "../../../core/portfolio/entering/moneyMoved";
 import { positionKey } from "../../../core/portfolio/lines/lines";
 import { isOneSum } from "../../../core/portfolio/lines/playSaid";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
+import type { Position } from "../../../core/portfolio/records";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { priceInLineCurrency } from "../../../core/valuation/valuation";
 import { proposedPrice } from "../../contributions/contribution";
-import { fundsOfContract, valuedSince } from "../../contributions/withdrawal";
+import { fundsOfContract } from "../../contributions/withdrawal";
 import type { ManualTxForm } from "../form/formFields";
 import { IN_CASH } from "./FundChoice";
 
 /**
- * The fund of a contract that a new withdrawal comes out of, or that has earned interest: the only one where
- * there is no cash, or what the user says.
+ * The fund of a contract that a withdrawal comes out of, or that has earned interest: the only one where there
+ * is no cash, or what the user says.
  */
-export function useFundChoice({ type, accountId, date }: ManualTxForm, isNew: boolean) {
-  const [chosen, setChosen] = useState("");
+export function useFundChoice(
+  { type, accountId }: Pick<ManualTxForm, "type" | "accountId">,
+  editing: JournalEntry | undefined,
+) {
+  const [chosen, setChosen] = useState<string>();
   const positions = usePositionsWithQuotes();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const account = findAccount(useDerivedAccounts(), accountId);
-  const isAsked = isNew && (type === "CASH_WITHDRAWAL" || type === "INTEREST");
+  const isAsked =
+    !editing?.opening &&
+    editing?.source !== "broker_import" &&
+    (type === "CASH_WITHDRAWAL" || type === "INTEREST");
+  const told = editing && isOfMoneyAlone(editing) ? findSum(positions, editing) : undefined;
   const funds = fundsOfContract(isAsked ? account : undefined, positions).filter(
-    // Units are worth more, and grow by no interest.
-    (line) => type !== "INTEREST" || isOneSum(line),
+    // Units are worth more, and grow by no interest; a sale of some is an entry of its own.
+    (line) => line !== told && (isOneSum(line) || (type !== "INTEREST" && !editing)),
   );
-  const isOffered = [IN_CASH, ...funds.map(positionKey)].includes(chosen);
+  if (isAsked && told && accountId === editing?.accountId) funds.unshift(told);
   const [only, ...others] = funds;
   const hasOthers = others.length > 0 || (account?.liquidites ?? 0) > 0;
-  const value = isOffered ? chosen : only && !hasOthers ? positionKey(only) : "";
+  const proposed = only && !hasOthers ? positionKey(only) : "";
+  const toldValue = told ? positionKey(told) : IN_CASH;
+  const value = chosen ?? (editing ? toldValue : proposed);
+  const isOffered = [IN_CASH, ...funds.map(positionKey)].includes(value);
   const fund = funds.find((line) => positionKey(line) === value);
+  const isAsTold = !isAsked || (editing !== undefined && fund === told);
+  const names = useMemo(() => (isAsTold ? {} : namesOf(fund)), [isAsTold, fund]);
   return {
     funds,
-    value,
+    value: isOffered ? value : "",
     fund,
     /** Of one unit, as far as it is known: how many went for the money hangs on it. */
     price: fund && !isOneSum(fund) ? proposedPrice(priceInLineCurrency(fund, fxRates)) : undefined,
-    valuedOn: fund && valuedSince(fund, date),
-    isMissing: funds.length > 0 && value === "",
+    isMissing: funds.length > 0 && !isOffered,
+    /** What the form says of it; an entry that is corrected calls it as it did. */
+    names,
     onChange: setChosen,
   };
+}
+
+function namesOf(fund: Position | undefined): Partial<ManualTxForm> {
+  const { ticker = "", isin = "", nom = "" } = fund && isOneSum(fund) ? fund : {};
+  return { ticker, isin, instrumentName: nom, isOfMoney: ticker ? "yes" : "" };
 }

@@ -43,7 +43,10 @@ export function refuseFaulty(errors: ManualTxErrors): void {
  * A merger with the shares that came for those that went: an entry of their own, as in a broker's file.
  * They have a name and an ISIN of their own, too.
  */
-export function withSuccessor(went: JournalEntry, form: ManualTxForm): JournalEntry[] {
+export function withSuccessor(
+  went: JournalEntry,
+  form: Pick<ManualTxForm, "successorQuantity" | "successorTicker">,
+): JournalEntry[] {
   const quantity = readNumber(form.successorQuantity);
   if (went.type !== "MERGER" || quantity === 0) return [went];
   const { id, date, accountId, brokerCorporateActionId = id } = went;
@@ -98,9 +101,9 @@ export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
       return { ...base, type, amountEur: Math.abs(amountEur) };
     case "CASH_WITHDRAWAL":
     case "FEE":
-      return { ...base, type, amountEur: -Math.abs(amountEur) };
+      return { ...base, type, ...(form.isOfMoney && security), amountEur: -Math.abs(amountEur) };
     case "INTEREST":
-      return { ...base, type, amountEur };
+      return { ...base, type, ...(form.isOfMoney && security), amountEur };
     case "DIVIDEND":
     case "DIVIDEND_DRIP":
       return {

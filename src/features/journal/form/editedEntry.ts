@@ -1,5 +1,6 @@
 import { formatDate } from "../../../core/format/dates";
 import { isTrade } from "../../../core/journal/families";
+import { saleOf } from "../../../core/journal/manualEntries";
 import type {
   JournalEntry,
   RowFields,
@@ -57,14 +58,15 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
 
 /**
  * What a journal shows of shares that became others is worked out: what can be corrected is the row that
- * tells it.
+ * tells it. A withdrawal of what a sale has brought follows that sale.
  */
 export function correctable(
   shown: Transaction,
   told: ReadonlyMap<string, ToldEntry>,
 ): JournalEntry {
   const stored = told.get(shown.toldBy ?? shown.id);
-  return stored?.type === "MERGER" ? (stored as JournalEntry) : shown;
+  if (stored?.type === "MERGER") return stored as JournalEntry;
+  return saleOf(told, shown) ?? shown;
 }
 
 /** Whether the user has changed one of the fields of a stored entry. */

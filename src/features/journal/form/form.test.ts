@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { cashEffectEur } from "../../../core/journal/engine";
+import { signedAmountEur } from "../../../core/journal/engine";
 import { buildBuyWithDeposit } from "../../../core/journal/manualEntries";
 import type { Transaction } from "../../../core/journal/records";
 import { FX_SNAPSHOT } from "../../../core/reference/currencies";
@@ -97,7 +97,7 @@ test("capital that was paid back changes no number of shares", () => {
 test("a purchase with its deposit leaves the cash as it was", () => {
   const input = { accountId: "a", date: "2024-03-15", ticker: "NVDA", deviseInstrument: "USD" };
   const pair = buildBuyWithDeposit({ ...input, quantity: 0.1, priceLocal: 3, fxRate: 0.9 });
-  expect(cashEffectEur(pair.buy) + cashEffectEur(pair.deposit)).toBe(0);
+  expect(signedAmountEur(pair.buy) + signedAmountEur(pair.deposit)).toBe(0);
   const free = { ...input, quantity: 1, priceLocal: 0, fxRate: 1 };
   expect(() => buildBuyWithDeposit(free)).toThrow(/> 0/);
 });
@@ -171,6 +171,23 @@ describe("what follows from a change", () => {
     );
   });
 
+  test("the amount for all shares gives the price of each, until that is typed", () => {
+    const paid = changing({ ticker: "MC.PA", quantity: "8" }, { amountEur: "5" });
+    const whole = changing(paid, { amountEur: "500" });
+    expect(whole).toMatchObject({ priceLocal: "62,5", amountEur: "500" });
+    expect(buildManualTransaction(whole)).toMatchObject({ priceLocal: 62.5, amountEur: -500 });
+    const more = changing(changing(whole, { quantity: "10" }), { feeEur: "2" });
+    expect(more).toMatchObject({ priceLocal: "49,8", amountEur: "500" });
+    expect(changing(more, { type: "SELL" }).priceLocal).toBe("50,2");
+    expect(changing(more, { amountEur: "" }).priceLocal).toBe("");
+    const typed = changing(more, { priceLocal: "60" });
+    expect(typed.amountEur).toBe("602,00");
+    expect(changing(typed, { amountEur: "603" }).priceLocal).toBe("60");
+    const abroad = changing(whole, { ticker: "NVDA", date: "2024-03-14" });
+    expect(abroad).toMatchObject({ priceLocal: "", amountEur: "500" });
+    expect(withRateOfDay(abroad, 0.5)).toMatchObject({ priceLocal: "125", amountEur: "500" });
+  });
+
   test("an amount that was typed stays until one of its inputs changes", () => {
     const typed = changing(PURCHASE, { amountEur: "7" });
     expect(changing(typed, { notes: "x" }).amountEur).toBe("7");
@@ -239,8 +256,18 @@ describe("editing", () => {
     const bought = { priceLocal: 20, amountEur: -60, userEdited: true };
     expect(edit(kept, { priceLocal: "20" })).toEqual({ ...known, ...bought });
     expect(edit(kept, { notes: "y" })).toEqual({ ...kept, notes: "y", userEdited: true });
+    expect(edit(kept, { amountEur: "60" })).toEqual({ ...known, ...bought });
     const given = edit(kept, { priceLocal: "0", amountEur: "0" });
     expect(given).toEqual({ ...known, amountEur: expect.closeTo(0), userEdited: true });
+  });
+
+  test("what foreign shares from another broker have cost in all is at the rate of their day", () => {
+    const cost = { isReceived: true, isCostUnknown: true } as const;
+    const arrival = buy(20, 0, { ...cost, deviseInstrument: "USD", date: "2024-03-14T08:00:00Z" });
+    const shown = changeForm(transactionToFormState(arrival), { amountEur: "500" }, FX_SNAPSHOT);
+    const told = editedEntry(arrival, withRateOfDay(shown, 0.5));
+    expect(told).toMatchObject({ amountEur: -500, priceLocal: 50, fxRate: 0.5 });
+    expect(told).not.toHaveProperty("isCostUnknown");
   });
 
   test("a field that was emptied is gone", () => {

@@ -19,6 +19,8 @@ export interface ManualTxForm {
   metalPreset: string;
   quantity: string;
   priceLocal: string;
+  /** The price that was reckoned from the amount: it follows that, a typed one doesn't. */
+  proposedPrice: string;
   deviseInstrument: string;
   /** Euros for one unit of `deviseInstrument`. */
   fxRate: string;
@@ -26,6 +28,8 @@ export interface ManualTxForm {
   proposedFxRate: string;
   amountEur: string;
   feeEur: string;
+  /** Whether the money of a trade came from another account, or went there; empty for what is proposed. */
+  isPaidElsewhere: "" | "yes" | "no";
   /** Of a dividend before tax. */
   amountLocal: string;
   /** All that was held back from a dividend, French levies included. */

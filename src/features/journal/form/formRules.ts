@@ -5,7 +5,7 @@ import { eurRateOf } from "../../../core/reference/currencies";
 import { tickerCurrencyFromSuffix } from "../../../core/reference/exchanges";
 import { withThirdAmount } from "./dividendForm";
 import type { ManualTxForm } from "./formFields";
-import { reckonedAmountEur } from "./reckonedAmount";
+import { reckonedAmountEur, reckonedPrice } from "./reckonedAmount";
 
 /** Four decimals of a crown are too few: an amount of 10,000 € would be wrong by 5. */
 const SMALL_RATE = 0.5;
@@ -39,6 +39,14 @@ export function withRateOfDay(form: ManualTxForm, rate: number): ManualTxForm {
   return changeForm(form, { fxRate, proposedFxRate: fxRate, ...typedAmount }, null);
 }
 
+/** Shares from another broker came without a price, and so without its rate. */
+const isRateUntold = ({ type, deviseInstrument, fxRate, priceLocal, amountEur }: ManualTxForm) =>
+  type === "BUY" &&
+  deviseInstrument !== "EUR" &&
+  fxRate === "1" &&
+  priceLocal === "" &&
+  amountEur !== "";
+
 const AMOUNT_INPUTS: (keyof ManualTxForm)[] = [
   "type",
   "quantity",
@@ -70,7 +78,9 @@ export function changeForm(
   }
   const isProposed = form.fxRate === form.proposedFxRate;
   const isOtherDay = isProposed && (differs("date") || differs("type"));
-  if (differs("deviseInstrument") || isOtherDay) proposeRate(next, fxRates, today);
+  if (differs("deviseInstrument") || isOtherDay || isRateUntold(next)) {
+    proposeRate(next, fxRates, today);
+  }
   const isPaid = next.type === "DIVIDEND" || next.type === "DIVIDEND_DRIP";
   return isPaid ? withThirdAmount(next, form, changes) : withAmount(next, form, changes);
 }
@@ -81,9 +91,13 @@ function withAmount(
   form: ManualTxForm,
   changes: Partial<ManualTxForm>,
 ): ManualTxForm {
-  if (changes.amountEur !== undefined) {
-    return { ...next, ownAmounts: changes.amountEur.trim() && "amountEur" };
+  if (changes.amountEur !== undefined) next.ownAmounts = changes.amountEur.trim() && "amountEur";
+  const isPriceTyped = next.priceLocal !== "" && next.priceLocal !== next.proposedPrice;
+  if (!isPriceTyped && changes.priceLocal === undefined) {
+    const priceLocal = reckonedPrice(next);
+    return { ...next, priceLocal, proposedPrice: priceLocal };
   }
+  if (changes.amountEur !== undefined) return next;
   const changed = AMOUNT_INPUTS.filter((field) => next[field] !== form[field]);
   const isOfOtherDay =
     next.deviseInstrument === form.deviseInstrument &&

@@ -30,11 +30,13 @@ export function emptyManualTxForm(now: Date = new Date()): ManualTxForm {
     metalPreset: "",
     quantity: "",
     priceLocal: "",
+    proposedPrice: "",
     deviseInstrument: "EUR",
     fxRate: "1",
     proposedFxRate: "1",
     amountEur: "",
     feeEur: "",
+    isPaidElsewhere: "",
     amountLocal: "",
     withholdingTaxEur: "",
     foreignTaxEur: "",
@@ -95,8 +97,14 @@ function sharedFields(entry: JournalEntry): Partial<ManualTxForm> {
 
 function ownFields(entry: JournalEntry): Partial<ManualTxForm> {
   if (isCashMovement(entry)) {
-    const isSigned = entry.type === "INTEREST";
-    return { amountEur: isSigned ? amountToText(entry.amountEur) : withoutSign(entry.amountEur) };
+    const { type, amountEur } = entry;
+    return {
+      ticker: text(entry.ticker),
+      isin: text(entry.isin),
+      instrumentName: text(entry.instrumentName),
+      isOfMoney: isOfMoneyAlone(entry) ? "yes" : "",
+      amountEur: type === "INTEREST" ? amountToText(amountEur) : withoutSign(amountEur),
+    };
   }
   if (entry.type === "FX_CONVERSION") {
     const { fromAmount, fromDevise, toAmount, toDevise } = entry;

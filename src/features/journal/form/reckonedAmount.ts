@@ -1,4 +1,5 @@
-import { parseAmount } from "../../../core/format/parseAmount";
+import { amountToText, parseAmount } from "../../../core/format/parseAmount";
+import { isMetalTicker } from "../../../core/reference/metals";
 import type { ManualTxForm } from "./formFields";
 import { withoutStatementSigns } from "./statementSigns";
 
@@ -20,4 +21,30 @@ export function reckonedAmountEur(form: ManualTxForm): number | null {
   const fee = parseAmount(feeEur) ?? 0;
   if (valueEur === null) return null;
   return type === "BUY" ? valueEur + fee : valueEur - fee;
+}
+
+/** What follows from the amount for all shares, and from the other of their number and the price of one. */
+function reckonedFrom(form: ManualTxForm, known: "quantity" | "priceLocal"): string {
+  const { type, fxRate, amountEur, feeEur, [known]: other } = withoutStatementSigns(form);
+  const [amount, fee] = [parseAmount(amountEur), parseAmount(feeEur) ?? 0];
+  const worthOfOne = eurAmountOf(other, fxRate);
+  if (amount === null || worthOfOne === null) return "";
+  const valueEur = type === "BUY" ? amount - fee : amount + fee;
+  return valueEur < 0 ? "" : amountToText(Number((valueEur / worthOfOne).toPrecision(9)));
+}
+
+/** What each share has cost or brought, where only the amount for all of them is told. */
+export const reckonedPrice = (form: ManualTxForm) => reckonedFrom(form, "quantity");
+
+/**
+ * Of a fund so many units were sold as the withdrawn money needed: another amount takes others. Who withdraws
+ * what his coins have brought has sold as many.
+ */
+export function withUnitsWithdrawn(
+  form: ManualTxForm,
+  changes: Partial<ManualTxForm>,
+): Partial<ManualTxForm> {
+  if (changes.amountEur === undefined || isMetalTicker(form.ticker)) return changes;
+  const quantity = reckonedFrom({ ...form, ...changes }, "priceLocal");
+  return quantity ? { ...changes, quantity } : changes;
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { findAccount } from "../core/accounts/rules";
 import { lacksCost } from "../core/journal/families";
+import type { TypedChoice } from "../core/journal/importing/typedDecision";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import { forecastImport, importForAccount } from "../features/import/dialog/accountImport";
@@ -9,10 +10,18 @@ import { runImport } from "../features/import/registry";
 import { editedEntry } from "../features/journal/form/editedEntry";
 import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { taxSummary } from "../features/taxSummary/taxSummary";
+import { brokerFile } from "../testing/brokerFiles";
 import { correct } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
-import { enter, readFile, startWithEmptyAccount, turnTo } from "../testing/tellApplication";
+import {
+  enter,
+  readFile,
+  startWithEmptyAccount,
+  turnTo,
+  typeFigures,
+} from "../testing/tellApplication";
+import { buy, move, SECURITIES, truthOf } from "../testing/trueHistory";
 
 /* Shares that go from one broker to another: none tells what they had cost. */
 
@@ -46,17 +55,19 @@ const salesWithoutCost = () => {
   return taxSummary(journal, accounts, { year: 2025, accountId: "other" }).salesWithoutCost;
 };
 
-async function arrivalsAskedAbout(text: string) {
+async function previewOf(text: string, accountId = "other") {
   const { accounts } = portfolioStore.getState();
-  const account = findAccount(accounts, "other");
+  const account = findAccount(accounts, accountId);
   if (!account) throw new Error("There is no such account");
   const result = runImport(await readImportFile(new File([text], "export.csv")), account.id);
   const journal = transactionStore.getState();
   const one = importForAccount({ result, snapshot: [] }, account, new Map(), journal);
   const choices = { typed: "typed", figures: "included" } as const;
-  const forecast = forecastImport(one, choices, journal, portfolioStore.getState());
-  return forecast.arrivals.map(({ quantity }) => quantity);
+  return forecastImport(one, choices, journal, portfolioStore.getState());
 }
+
+const arrivalsAskedAbout = async (text: string) =>
+  (await previewOf(text)).arrivals.map(({ quantity }) => quantity);
 
 describe("shares that leave Trading 212 for Saxo take their cost along", () => {
   const leave = () => {
@@ -154,5 +165,59 @@ EXEMPLE SA;Achat Comptant;Euronext;06/01/2025;30.0;20.0;-600.0;0.0;-600.0;EUR;`;
     const { shares, boxes } = figuresOf("cto", 2025);
     expect(Object.values(shares)).toEqual([[20, 400]]);
     expect(boxes).toEqual({ "3VG": 100 });
+  });
+});
+
+describe("an arrival that the user has told before its broker does", () => {
+  const { total } = SECURITIES;
+  const bought = buy("2025-03-03", total, [10, 50]);
+  const [, arrival] = move("2025-07-10", total, [8, 0]);
+  const BROKERS = ["fortuneo", "interactiveBrokers", "boursobank"] as const;
+
+  describe.each(BROKERS)("%s", (broker) => {
+    const file = brokerFile(broker, [arrival]) ?? "";
+
+    test.each<[TypedChoice, unknown]>([
+      ["typed", [18, 900]],
+      ["broker", [18, 900]],
+      ["both", [26, "unknown"]],
+    ])("as a correction, which counts as he says: %s", async (choice, held) => {
+      await typeFigures(truthOf([bought]), "2025-06-02");
+      const { symbol: ticker, isin, name: instrumentName } = total;
+      const named = { accountId: "cto", ticker, isin, instrumentName };
+      await enter(correct(8, { ...named, date: "2025-07-08T23:59:39.000Z", costEur: 400 }));
+      expect((await previewOf(file, "cto")).overlap.twice).toHaveLength(1);
+      for (let time = 0; time < 2; time += 1) await readFile(file, choice);
+      expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([held]);
+      expect((await previewOf(file, "cto")).overlap.twice).toEqual([]);
+    });
+  });
+
+  /** From one of his accounts at this broker to another: earlier versions couldn't read it, and asked. */
+  test.each([
+    ["interactiveBrokers", "ibkr:unread:cto:TTE-2025-07-10-"],
+    [
+      "boursobank",
+      `generic:unread:cto:2025-07-10T00:00:00.000Z:DEPOT DE TITRES VIFS:${total.isin}:8:0`,
+    ],
+  ] as const)("as nothing to enter: %s", async (broker, id) => {
+    const file = brokerFile(broker, [bought, arrival]) ?? "";
+    const question = { id, accountId: "cto" };
+    await transactionStore
+      .getState()
+      .replaceAll([{ type: "UNREAD", ...question, date: arrival.day, reason: "?" }]);
+    await transactionStore.getState().dismissQuestion(question);
+    for (let time = 0; time < 2; time += 1) {
+      expect((await previewOf(file, "cto")).heldAlready).toMatchObject([
+        { entry: { quantity: 8 } },
+      ]);
+      await readFile(file);
+      expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([[10, 500]]);
+    }
+    await transactionStore.getState().askAgain(id);
+    expect((await previewOf(file, "cto")).heldAlready).toEqual([]);
+    await readFile(file);
+    expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([[18, "unknown"]]);
+    expect(transactionStore.getState().unread.size).toBe(0);
   });
 });

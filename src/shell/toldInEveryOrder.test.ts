@@ -75,6 +75,12 @@ const sharesOfNewAtos = exchange("2025-04-24", [atosBefore, atos], {
 
 const laterAtos = buy("2025-08-04", atos, [10, 50]);
 
+const tradesInDollars = [
+  buy("2025-01-10", totalInNewYork, [126, 79.24, 1]),
+  buy("2025-01-13", totalInNewYork, [6, 50.03, 1.95]),
+];
+const equalPurchases = [purchase, buy("2025-01-10", total, [10, 50, 1])];
+
 const firstPart = buy("2025-01-31", total, [4, 50]);
 const secondPart = { ...buy("2025-02-03", total, [6, 50]), order: firstPart.order };
 const sharesOfBnp = buy("2025-01-10", bnp, [10, 60]);
@@ -294,6 +300,36 @@ const CASES: Case[] = [
     shares: [[6, 300.6]],
     cashEur: -262,
     gains: [38.6],
+  },
+  {
+    name: "a table of one's own without fees, with rounded prices, that is read twice",
+    files: [
+      brokerFile("saxo", tradesInDollars),
+      brokerFile("ownTable", tradesInDollars),
+      brokerFile("ownTable", tradesInDollars),
+    ],
+    shares: [[132, 10_287.37]],
+    cashEur: -10_287.37,
+  },
+  {
+    name: "such a table, and a bank whose amounts in euros hold the fee",
+    files: [brokerFile("boursobank", tradesInDollars), brokerFile("ownTable", tradesInDollars)],
+    shares: [[132, 10_287.37]],
+    cashEur: -10_287.37,
+  },
+  {
+    name: "such a table, and equal purchases at two brokers, of whom one tells his twice",
+    files: [
+      brokerFile("ownTable", equalPurchases),
+      brokerFile("tradeRepublic", equalPurchases.slice(0, 1)),
+      brokerFile("fortuneo", equalPurchases.slice(1)),
+      brokerFile("fortuneo", [...equalPurchases.slice(1), sharesOfMichelin]),
+    ],
+    shares: [
+      [10, 300],
+      [20, 1002],
+    ],
+    cashEur: -1302,
   },
   {
     name: "a merger whose cash came later",

@@ -11,6 +11,7 @@ import {
   dividend,
   exchange,
   LAST_DAY,
+  move,
   type Operation,
   pay,
   pick,
@@ -30,6 +31,7 @@ import {
 } from "../testing/trueHistory";
 import {
   enterForms,
+  formsOfArrival,
   formsOfDividend,
   formsOfExchange,
   formsOfReinvested,
@@ -60,6 +62,8 @@ interface Happening {
 interface TrueEvent {
   operations: Operation[];
   forms: TypedForm[];
+  /** No file tells all of it. */
+  isAlwaysTyped?: true;
   /** So many days may lie between it and the day that the user gives it. */
   daysApart: number;
 }
@@ -103,6 +107,16 @@ const EVENTS: Record<string, MakeEvent> = {
     const paid = dividend(day, security, amountEur);
     const bought = { ...buy(day, security, [quantity, priceEur]), amountEur: -amountEur };
     return { operations: [paid, bought], forms: formsOfReinvested(paid, bought), daysApart: 0 };
+  },
+  arrival: (random, { day, security }) => {
+    const quantity = 2 * (1 + random(10));
+    const [, arrived] = move(day, security, [quantity, toCents(quantity * priceOf(random))]);
+    return {
+      operations: [arrived],
+      forms: formsOfArrival(arrived),
+      isAlwaysTyped: true,
+      daysApart: 4,
+    };
   },
   split: (random, { day, security, held }) => {
     const ratio = pick<Ratio>(random, [[1, 2], [1, 10], held % 4 === 0 ? [2, 1] : [1, 3]]);
@@ -167,6 +181,8 @@ function makeEvents(random: Random, broker: Broker): Typed[] {
     },
   ];
   const kinds = Object.keys(EVENTS).filter((kind) => {
+    // Of shares that come from another broker this one tells nothing.
+    if (kind === "arrival") return broker !== "degiro";
     const told = TOLD[kind];
     return !told || brokerTells(broker, told);
   });
@@ -215,8 +231,8 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   });
   const steps: { name: string; first?: string; last?: string; tell: () => Promise<void> }[] =
     shuffled(random, files);
-  for (const { name, day, forms, daysApart } of events) {
-    if (forms.length === 0 || random(3) === 0) continue;
+  for (const { name, day, forms, daysApart, isAlwaysTyped } of events) {
+    if (forms.length === 0 || (!isAlwaysTyped && random(3) === 0)) continue;
     const form = pick(random, forms);
     // Trading 212 calls it a sale too: of two on different days both may be real.
     const isOfDay = broker === "trading212" && form[0]?.type === "SELL" && form.length === 1;
@@ -240,7 +256,9 @@ async function tell(broker: Broker, seed: number): Promise<void> {
   );
 }
 
-const SEEDS = Array.from({ length: 12 }, (_, index) => index + 1);
+const START = Number(process.env.START ?? 1);
+const COUNT = Number(process.env.SEEDS ?? 12);
+const SEEDS = Array.from({ length: COUNT }, (_, index) => START + index);
 
 describe.each(BROKERS)("typed in any form, and told by %s", (broker) => {
   test.each(SEEDS)("seed %i", (seed) => tell(broker, seed));

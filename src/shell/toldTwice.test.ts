@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { buildBuyWithDeposit } from "../core/journal/manualEntries";
+import { transactionStore } from "../core/journal/transactionStore";
+import { editedEntry } from "../features/journal/form/editedEntry";
+import { transactionToFormState } from "../features/journal/form/manualTxForm";
 import { taxSummary } from "../features/taxSummary/taxSummary";
 import { brokerFile } from "../testing/brokerFiles";
 import { currentHoldings } from "../testing/holdings";
@@ -45,6 +48,18 @@ test("a row that was deleted and entered again stays as it was entered", async (
   // Nor does it stand for an equal purchase at another broker.
   await read("trading212", [buy("2025-07-10", total, [10, 50])]);
   expectShown({ ...once, shares: [[20, 1000]], cashEur: 8100 }, "a file of another one");
+});
+
+test("a price that the user has corrected stays, whichever file tells the purchase again", async () => {
+  await startWithEmptyAccount();
+  await read("saxo", [deposit, purchase]);
+  const row = currentHoldings().journal.find(({ type }) => type === "BUY");
+  const stored = transactionStore.getState().getById(row?.id ?? "");
+  if (!row || !stored) throw new Error("not told");
+  const corrected = { ...transactionToFormState(row), priceLocal: "55", amountEur: "550" };
+  await enter(editedEntry(stored, corrected, row));
+  for (const file of ["ownTable", "saxo", "ownTable"] as const) await read(file, [purchase]);
+  expectShown({ shares: [[10, 550]], cashEur: 8450, contributionsEur: 9000, gains: [] }, "");
 });
 
 test("typed cash stays when a row of the time before is deleted, and when it is entered again", async () => {

@@ -9,6 +9,7 @@ import {
   bareSymbol,
   enter,
   enterRatio,
+  enterUntold,
   expectShown,
   readFile,
   remove,
@@ -59,6 +60,8 @@ afterEach(() => vi.useRealTimers());
 
 interface Telling {
   brokers: 1 | 2;
+  /** The user has a table of his purchases and sales, without what they have cost beside the price. */
+  hasOwnTable?: boolean;
   /** So many operations are typed, and told by a file later. */
   typedOperations?: number;
   /** What the account held on a day between, before anything else is told. */
@@ -90,6 +93,11 @@ const TELLINGS: Record<string, Telling> = {
     keepsSome: true,
   },
   "by files, with second thoughts": { brokers: 2, hasSecondThoughts: true },
+  "by files and a table of his own, while shares go to any broker": {
+    brokers: 2,
+    hasOwnTable: true,
+    movesAmongAll: true,
+  },
   "after a change of broker": { brokers: 2, changesBroker: true },
   "while shares go from any broker to any other": { brokers: 2, movesAmongAll: true },
   "by figures, entries and files, while shares go to any broker": {
@@ -191,6 +199,15 @@ function filesOf(
   });
 }
 
+/** He reads it each time that it has grown. */
+function ownTablesOf(random: Random, history: readonly Operation[], from: string): Step[] {
+  return [dayAt(70 + random(100)), LAST_DAY].flatMap((last) => {
+    const rows = history.filter(({ day }) => day >= from && day <= last);
+    const text = brokerFile("ownTable", rows);
+    return text ? [{ name: `ownTable …${last}`, tell: () => readFile(text) }] : [];
+  });
+}
+
 function entriesOf(operations: readonly Operation[], tickerOf: TickerOf): Step[] {
   return operations.map((operation) => {
     const tell = () => enter(typedEntry(operation, tickerOf));
@@ -280,6 +297,7 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   const { hasTypedFigures = false, typedOperations = 0, hasMistakes = false } = telling;
   const random = randomOf(seed);
   const { hasSecondThoughts = false, changesBroker = false, movesAmongAll = false } = telling;
+  const { hasOwnTable = false } = telling;
   const brokers = brokersOf(random, telling);
   const history = makeHistory(random, brokers, {
     sellsOut: !telling.keepsSome,
@@ -316,14 +334,19 @@ async function tellHistory(seed: number, telling: Telling): Promise<void> {
   if (first && hasMistakes) steps.push(mistyped(first, tickerOf), ...entriesOf(others, tickerOf));
   else steps.push(...entriesOf(typed, tickerOf));
 
-  const files = shuffled(random, filesOf(random, history, brokers, from));
-  // One broker tells that they have left, and the other one doesn't that they have come.
-  const isHalfTold = (arrival: Operation) => {
+  const ownTable = hasOwnTable ? ownTablesOf(random, history, from) : [];
+  const files = shuffled(random, [...filesOf(random, history, brokers, from), ...ownTable]);
+  // One broker tells that they have left. That they have come, the user enters: also where the other one
+  // tells it too, in a file that is read later.
+  const arrivals = history.filter((arrival) => {
     const leaving = history.find(({ id }) => id === arrival.id - 1);
-    const isLeavingTold = arrival.day >= from && isTold(leaving);
-    return arrival.type === "ARRIVAL" && !isTold(arrival) && isLeavingTold;
-  };
-  files.push(...entriesOf(history.filter(isHalfTold), tickerOf));
+    return arrival.type === "ARRIVAL" && arrival.day >= from && isTold(leaving);
+  });
+  for (const arrival of arrivals.filter((one) => !isTold(one) || one.id % 2 === 0)) {
+    const name = `typed: ${arrival.type} of ${arrival.day}`;
+    const tell = () => enterUntold(typedEntry(arrival, tickerOf));
+    files.splice(arrival.id % (files.length + 1), 0, { name, tell });
+  }
   const isTyped = (split: Split) => typed.includes(split);
   const typedSplits = splits.filter(
     (split) => hasSecondThoughts && split.day > typedOn && !isTyped(split) && random(2) === 0,

@@ -122,6 +122,7 @@ const ofFile = (
   broker: { brokerId: "generic", brokerDisplayName: "" },
   entries,
   unread: { rows: [], read: new Set() },
+  heldAlready: [],
   snapshot,
 });
 

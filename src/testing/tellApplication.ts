@@ -2,6 +2,7 @@ import { expect, vi } from "vitest";
 import { findAccount, positionsOfAccount } from "../core/accounts/rules";
 import { isSplit } from "../core/journal/families";
 import type { TypedChoice } from "../core/journal/importing/typedDecision";
+import { findToldAlready } from "../core/journal/importing/typedOverlap";
 import { computeRealizedGains } from "../core/journal/realizedGains";
 import type { JournalEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
@@ -135,6 +136,13 @@ export function typedEntry(operation: Operation, tickerOf = listedSymbol): Journ
 export async function enter(entry: JournalEntry): Promise<void> {
   setDay(entry.date.slice(0, 10));
   await changeTogether(await enteringInJournal([entry]));
+}
+
+/** The dialog says what a file has told already: then nobody enters it. */
+export async function enterUntold(entry: JournalEntry): Promise<void> {
+  const { transactions } = transactionStore.getState();
+  const { marketSymbols } = getState();
+  if (findToldAlready([entry], { transactions, marketSymbols }).length === 0) await enter(entry);
 }
 
 export async function remove({ id }: JournalEntry): Promise<void> {

@@ -1,16 +1,18 @@
 import { amountToText } from "../core/format/parseAmount";
 import { findToldAlready } from "../core/journal/importing/typedOverlap";
+import type { JournalEntry, ToldEntry } from "../core/journal/records";
 import { transactionStore } from "../core/journal/transactionStore";
 import { portfolioStore } from "../core/portfolio/portfolioStore";
 import {
   buildManualTransaction,
   withSuccessor,
 } from "../features/journal/form/buildManualTransaction";
+import { editedEntry } from "../features/journal/form/editedEntry";
 import type { ManualTxForm } from "../features/journal/form/formFields";
-import { emptyManualTxForm } from "../features/journal/form/manualTxForm";
+import { emptyManualTxForm, transactionToFormState } from "../features/journal/form/manualTxForm";
 import { RATES } from "./knownMarket";
 import { enter, toldAccount } from "./tellApplication";
-import type { Dividend, Exchange, Security, Split, Takeover, Trade } from "./trueHistory";
+import type { Dividend, Exchange, Move, Security, Split, Takeover, Trade } from "./trueHistory";
 
 /*
  * One event can be entered in many forms of the journal's dialog: a takeover as the sale that it looks
@@ -143,6 +145,25 @@ export function formsOfTakeover({ security, quantity, amountEur }: Takeover): Ty
   ];
 }
 
+/** The user alone knows what they have cost. */
+export const formsOfArrival = ({ security, quantity, costEur }: Move): TypedForm[] => [
+  [
+    {
+      ...corrected(security, { quantity, amountEur: 0 }),
+      reason: "other",
+      costEur: text(costEur),
+    },
+  ],
+];
+
+/** Of shares that arrived, which the file doesn't tell. */
+async function enterCost(row: ToldEntry, { costEur, quantity }: ManualTxForm): Promise<void> {
+  const priceLocal = text(Number(costEur.replace(",", ".")) / Number(quantity.replace(",", ".")));
+  const shown = row as JournalEntry;
+  const form = { ...transactionToFormState(shown), priceLocal, amountEur: costEur };
+  await enter(editedEntry(shown, form));
+}
+
 /** Whether a file has told it already is what the dialog says: then nobody enters it. */
 export async function enterForms(forms: TypedForm, date: string, isTold: boolean): Promise<void> {
   for (const fields of forms) {
@@ -151,7 +172,7 @@ export async function enterForms(forms: TypedForm, date: string, isTold: boolean
     const { transactions } = transactionStore.getState();
     const { marketSymbols } = portfolioStore.getState();
     const [row] = findToldAlready(entries, { transactions, marketSymbols });
-    if (row && isTold) return;
+    if (row && isTold) return form.costEur ? enterCost(row, form) : undefined;
     if (row) throw new Error(`Taken for ${JSON.stringify(row)}: ${JSON.stringify(entries)}`);
     for (const entry of entries) await enter(entry);
   }

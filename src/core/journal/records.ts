@@ -47,6 +47,7 @@ export interface RowFields {
   ticker?: string;
   isin?: string;
   quantity?: number;
+  priceLocal?: number;
   amountEur?: number;
 }
 

@@ -32,9 +32,17 @@ function partsOf({ id }: Pick<ToldEntry, "id">) {
   return { importer, reference: key.join(":") };
 }
 
-export function originOf(entry: Pick<ToldEntry, "id">): Origin {
+/** Tables of any broker had ids like this one's for a time. */
+const LIKE_ANY = "tr";
+
+export function originOf(entry: Pick<ToldEntry, "id" | "isWithoutPayments">): Origin {
   const { importer, reference } = partsOf(entry);
-  return { importer, reference: MADE_UP.test(reference) ? undefined : reference };
+  // His own files tell of payments.
+  const isOfAnyBroker = importer === LIKE_ANY && entry.isWithoutPayments;
+  return {
+    importer: isOfAnyBroker ? ANY_BROKER : importer,
+    reference: MADE_UP.test(reference) ? undefined : reference,
+  };
 }
 
 /** In the next file its line, or the zeros of all that no order has made, may be another row's. */
@@ -53,6 +61,9 @@ export function isOfOneOrder(known: ToldEntry, entry: ToldEntry): boolean {
   );
 }
 
+export const isOfOneImporter = (known: ToldEntry, entry: ToldEntry) =>
+  originOf(known).importer === originOf(entry).importer;
+
 /** Two references of one broker are two operations, however alike they are. */
 export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
   const [one, other] = [originOf(known), originOf(entry)];
@@ -63,9 +74,18 @@ export function mayBeOneRow(known: ToldEntry, entry: ToldEntry): boolean {
   );
 }
 
-/** The broker's own file, with his reference, says more than another reading of the same row. */
+/** The id of a row that has no reference is made of its content, with the amount at the end. */
+const hasNoAmount = (entry: Pick<ToldEntry, "id">) => partsOf(entry).reference.endsWith(":");
+
+/**
+ * The broker's own file, with his reference, says more than another reading of the same row. A table of prices
+ * alone says less than what was paid.
+ */
 export function saysLess(entry: ToldEntry, known: ToldEntry): boolean {
   const [one, other] = [originOf(entry), originOf(known)];
-  if (one.importer !== other.importer) return one.importer === ANY_BROKER;
-  return one.reference === undefined && other.reference !== undefined;
+  // The first importers took such tables for his, and misread some.
+  const isPerhapsOfAny = other.importer === LIKE_ANY && other.reference === undefined;
+  if (one.importer !== other.importer) return one.importer === ANY_BROKER && !isPerhapsOfAny;
+  if (one.reference === undefined && other.reference !== undefined) return true;
+  return hasNoAmount(entry) && !hasNoAmount(known);
 }

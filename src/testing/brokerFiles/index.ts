@@ -11,6 +11,7 @@ import { degiro, degiroStatement } from "./degiro";
 import type { BrokerForm, FileOptions } from "./form";
 import { fortuneo } from "./fortuneo";
 import { interactiveBrokers } from "./interactiveBrokers";
+import { ownTable } from "./ownTable";
 import { saxo } from "./saxo";
 import { saxoDetailedFile } from "./saxoDetailed";
 import { tradeRepublic } from "./tradeRepublic";
@@ -22,12 +23,16 @@ import { trading212 } from "./trading212";
  * folder, a line in this list and one in `Broker`.
  */
 
-const FORMS: Record<Broker | "degiroStatement" | "tradeRepublicStatement", BrokerForm> = {
+const FORMS: Record<
+  Broker | "degiroStatement" | "tradeRepublicStatement" | "ownTable",
+  BrokerForm
+> = {
   boursobank,
   degiro,
   degiroStatement,
   fortuneo,
   interactiveBrokers,
+  ownTable,
   saxo,
   tradeRepublic,
   tradeRepublicStatement,

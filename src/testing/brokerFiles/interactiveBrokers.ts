@@ -1,4 +1,4 @@
-import { type CorporateAction, isPayment, type Trade } from "../trueOperations";
+import { type CorporateAction, isPayment, type Move, type Trade } from "../trueOperations";
 import { EUR_PER_USD, type Security } from "../trueSecurities";
 import {
   type Booked,
@@ -109,16 +109,28 @@ function actionRows(action: CorporateAction): string[] {
   ];
 }
 
+function moveRows({ day, type, security, quantity }: Move): string[] {
+  const [direction, shares] = type === "ARRIVAL" ? ["In", quantity] : ["Out", -quantity];
+  const about = `${security.currency},${symbolOnly(security.symbol)},${day}`;
+  const value = `--,${shares * 123},0,0,`;
+  return [
+    described(security),
+    `Transfers,Data,Stocks,${about},FOP,${direction},--,BANQUE,${shares},${value}`,
+  ];
+}
+
 export const interactiveBrokers: BrokerForm = {
   header: `Statement,Header,Field Name,Field Value
 Trades,Header,DataDiscriminator,Asset Category,Currency,Symbol,Date/Time,Quantity,T. Price,C. Price,Proceeds,Comm/Fee,Basis,Realized P/L,MTM P/L,Code
 Corporate Actions,Header,Asset Category,Currency,Report Date,Date/Time,Description,Quantity,Proceeds,Value,Realized P/L,Code
 Transaction Fees,Header,Asset Category,Currency,Date/Time,Symbol,Description,Quantity,Trade Price,Amount,Code
+Transfers,Header,Asset Category,Currency,Symbol,Date,Type,Direction,Xfer Company,Xfer Account,Qty,Xfer Price,Market Value,Realized P/L,Cash Amount,Code
 Deposits & Withdrawals,Header,Currency,Settle Date,Description,Amount
 Dividends,Header,Currency,Date,Description,Amount
 Withholding Tax,Header,Currency,Date,Description,Amount,Code
 Financial Instrument Information,Header,Asset Category,Symbol,Description,Conid,Security ID`,
   rowsOf,
+  movesOf: moveRows,
   actionsOf: actionRows,
   tells: ["SPLIT", "BONUS", "EXCHANGE", "TAKEOVER", "DIVIDEND_TAX", "TRANSACTION_TAX"],
 };

@@ -6,6 +6,7 @@ import { centsOf, fieldOf } from "./importedRows";
 import { editedRow, ofWholeFile, withKnownDetails } from "./knownDetails";
 import { matchEarlierRows } from "./matchEarlierRows";
 import { withNamesOf } from "./namesOfBoth";
+import { withCostsOf } from "./toldOtherwise";
 import { createTakeover, type TypedDecision } from "./typedDecision";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
@@ -99,7 +100,7 @@ export function mergeImportedTransactions(
       continue;
     }
     if (stored && saysLess(entry, stored)) {
-      merged.set(stored.id, ofWholeFile(withNamesOf(stored, entry), entry));
+      merged.set(stored.id, ofWholeFile(withCostsOf(entry, withNamesOf(stored, entry)), entry));
       continue;
     }
     const id = stored?.id === entry.id ? entry.id : freeId([merged, deleted], entry.id);

@@ -1,4 +1,4 @@
-import { isDividend, isMerger, isSplit, isTrade } from "../families";
+import { isDividend, isMerger, isSplit } from "../families";
 import type { JournalEntry, ToldEntry } from "../records";
 import { amountOfRow } from "../taxRows";
 
@@ -62,27 +62,3 @@ const MONEY_TOLERANCE = 0.01;
 /** Who types an amount may round it, or take another exchange rate. */
 export const isSameMoney = (one: number, other: number) =>
   Math.abs(one - other) <= MONEY_TOLERANCE * Math.max(Math.abs(one), Math.abs(other));
-
-const rateOf = (entry: JournalEntry) => (entry as { fxRate?: number }).fxRate ?? 1;
-
-/**
- * The same operation from two files of one broker, of which one has the account's currency and the other that
- * of the security: no exchange rate makes their amounts equal to the cent.
- */
-export function isToldInOtherCurrency(
-  a: JournalEntry,
-  b: JournalEntry,
-  isSameSecurity: IsSameSecurity,
-): boolean {
-  const [one, other] = [centsOf(a) ?? 0, centsOf(b) ?? 0];
-  return (
-    a.type === b.type &&
-    rateOf(a) !== rateOf(b) &&
-    (Math.abs(one - other) <= 1 || isSameMoney(one, other)) &&
-    isWithinHalfADay(a, b) &&
-    !isExecutedApart(a, b) &&
-    fieldOf(a, "quantity") === fieldOf(b, "quantity") &&
-    (!isTrade(a) || !isTrade(b) || a.priceLocal === b.priceLocal) &&
-    isSameSecurity(a, b)
-  );
-}

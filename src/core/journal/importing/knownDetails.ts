@@ -3,6 +3,7 @@ import { isWithoutTime } from "../order";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
 import { withNamesOf } from "./namesOfBoth";
+import { withCostsOf } from "./toldOtherwise";
 
 /** A row that a whole file has told stays one of that. */
 export function ofWholeFile(entry: ToldEntry, other: ToldEntry): ToldEntry {
@@ -35,9 +36,9 @@ function withTaxOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   return row;
 }
 
-/** What the user has edited stays so, but for taxes that he has left to the broker. */
+/** What the user has edited stays so, but for taxes and costs that he has left to the broker. */
 export function editedRow(stored: ToldEntry, entry: ToldEntry): ToldEntry {
-  const edited = withTaxOf(entry, ofWholeFile(stored, entry));
+  const edited = withTaxOf(entry, withCostsOf(entry, ofWholeFile(stored, entry)));
   if (!isDividend(edited) || hasOwnTaxes(edited)) return edited;
   // The first importers had no place for the rows of taxes that other files tell.
   const untaxed = isDividend(entry) && entry.taxRows ? { taxRows: [], ...edited } : edited;
@@ -56,9 +57,12 @@ const withTimeOf = (known: ToldEntry, row: ToldEntry): ToldEntry =>
 /** Some brokers have a short file and a detailed one: what only the latter tells stays. */
 function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
   if (isDividend(row)) return withTaxOf(known, row);
-  if (!isTrade(row) || !isTrade(known) || !known.executionDate || row.executionDate) return row;
+  const trade = withCostsOf(known, row);
+  if (!isTrade(trade) || !isTrade(known) || !known.executionDate || trade.executionDate) {
+    return trade;
+  }
   const { executionDate, feeEur } = known;
-  return { ...row, executionDate, ...(feeEur !== undefined && { feeEur }) };
+  return { ...trade, executionDate, ...(feeEur !== undefined && { feeEur }) };
 }
 
 /** What an earlier file has told, and this one leaves out: names, a size, or how the user counts it. */

@@ -3,18 +3,13 @@ import { isCounterEntry } from "../reading/counterEntries";
 import { sameSecurities } from "../reading/securityNames";
 import { asRead } from "../reading/told";
 import type { ToldEntry } from "../records";
-import { hasIdOfAnyRow, isOfOneOrder, mayBeOneRow } from "../rowOrigin";
+import { hasIdOfAnyRow, isOfOneImporter, isOfOneOrder, mayBeOneRow } from "../rowOrigin";
 import { fieldsButOne, isSameRowCorrected } from "./correctedRows";
 import { amountsOfReadings, type ImportedRow, isEarlierReading } from "./earlierReadings";
-import {
-  centsOf,
-  fieldOf,
-  type IsSameSecurity,
-  isSameImportedRow,
-  isToldInOtherCurrency,
-} from "./importedRows";
+import { centsOf, fieldOf, type IsSameSecurity, isSameImportedRow } from "./importedRows";
 import { RowIndex } from "./rowIndex";
 import { createTakenBack } from "./rowsTakenBack";
+import { isToldOtherwise } from "./toldOtherwise";
 
 type Journal = ReadonlyMap<string, ToldEntry>;
 
@@ -52,15 +47,15 @@ function matchRows(
   const readOtherwise = new RowIndex(amountsOfReadings, (stored, row) =>
     isEarlierReading(stored, row, isSameSecurity),
   );
-  const inOtherCurrency = new RowIndex(
+  const toldOtherwise = new RowIndex(
     (entry) => [`${entry.type} ${fieldOf(entry, "quantity")}`],
-    (stored, row) => isToldInOtherCurrency(stored, row, isSameSecurity),
+    (stored, row) => isToldOtherwise(stored, row, isSameSecurity),
   );
   const edited = new RowIndex(fieldsButOne, isSameRowCorrected);
   for (const entry of imported) {
     same.add(entry);
     readOtherwise.add(entry);
-    inOtherCurrency.add(entry);
+    toldOtherwise.add(entry);
     if (entry.userEdited) edited.add(entry);
   }
 
@@ -73,7 +68,7 @@ function matchRows(
       if (!stored || taken.has(stored)) continue;
       earlier.set(row, stored);
       taken.add(stored);
-      for (const index of [same, readOtherwise, inOtherCurrency, edited]) index.remove(stored);
+      for (const index of [same, readOtherwise, toldOtherwise, edited]) index.remove(stored);
     }
   };
   const matchAlike = (isWanted: (stored: ToldEntry, row: ToldEntry) => boolean) =>
@@ -90,9 +85,11 @@ function matchRows(
     (stored, row) => isBookedAlike(stored, row) && isSameImportedRow(stored, row, isSameSecurity),
   );
   matchAlike(isOfOneOrder);
+  // Beside a table of any broker, which may tell an equal trade at another one, his own row comes first.
+  matchAlike((stored, row) => isOfOneImporter(stored, row) && mayBeOneRow(stored, row));
   matchAlike(mayBeOneRow);
   match((row) =>
-    inOtherCurrency.find(row, (stored) => isBookedAlike(stored, row) && mayBeOneRow(stored, row)),
+    toldOtherwise.find(row, (stored) => isBookedAlike(stored, row) && mayBeOneRow(stored, row)),
   );
 
   // A file that begins later, as the first importers, doesn't know what was taken back before. Whoever has the

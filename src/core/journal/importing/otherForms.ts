@@ -29,9 +29,9 @@ interface Moved {
 function movedBy(entry: ToldSecurity): Moved | undefined {
   const amountEur = signedAmountEur(entry);
   if (isTrade(entry)) {
-    // Their cost is another question.
-    if (entry.isReceived) return undefined;
-    return { quantity: entry.type === "SELL" ? -entry.quantity : entry.quantity, amountEur };
+    const quantity = entry.type === "SELL" ? -entry.quantity : entry.quantity;
+    // What they have cost is another question.
+    return { quantity, amountEur: entry.isReceived ? 0 : amountEur };
   }
   if (isDividend(entry)) return { quantity: 0, amountEur };
   if (isMerger(entry)) return { quantity: entry.quantity, amountEur };

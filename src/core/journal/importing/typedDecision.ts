@@ -1,6 +1,15 @@
-import { hasKnownSize, isDividend, isMerger, isSecurityEntry, isSplit, isTrade } from "../families";
+import {
+  hasKnownSize,
+  isCorrection,
+  isDividend,
+  isMerger,
+  isSecurityEntry,
+  isSplit,
+  isTrade,
+} from "../families";
+import { withCostOfArrival } from "../reading/movedShares";
 import { dayOfEntry } from "../reading/told";
-import type { DividendEntry, JournalEntry, RowFields, ToldEntry } from "../records";
+import type { DividendEntry, JournalEntry, RowFields, ToldEntry, TradeEntry } from "../records";
 import { isSameMoney } from "./importedRows";
 import { withNamesOf } from "./namesOfBoth";
 
@@ -65,8 +74,16 @@ const OF_THE_BROKERS_ACTION = [
 ];
 
 /** The figures of a sale say nothing of a merger: the row's count there, whatever the user chooses. */
-export const canKeepFigures = (typed: ToldEntry, row: ToldEntry) =>
+const canKeepFigures = (typed: ToldEntry, row: ToldEntry) =>
   (typed.type === row.type && typed.type !== "CORRECTION") || (isSplit(typed) && isSplit(row));
+
+/** What the shares have cost that came without a price he alone knows. */
+const isPriceless = (row: ToldEntry): row is ToldEntry & TradeEntry =>
+  isTrade(row) && row.isCostUnknown === true;
+
+/** Whether some of them give way to the row's, whatever the user chooses. */
+export const losesFigures = (typed: ToldEntry, row: ToldEntry) =>
+  !canKeepFigures(typed, row) && !isPriceless(row);
 
 /** Many a broker tells a split without its ratio. */
 function withTypedRatio(row: ToldEntry, typed: ToldEntry): ToldEntry {
@@ -105,17 +122,29 @@ function fieldsOfBroker(row: ToldEntry, typed: ToldEntry): readonly string[] {
 function withTypedFigures(row: ToldEntry, typed: ToldEntry): ToldEntry {
   const own = fieldsOfBroker(row, typed);
   const ofTheBroker = Object.entries(row).filter(([field]) => own.includes(field));
-  const { quantity, amountEur }: RowFields = row as ToldEntry & RowFields;
+  const { quantity, priceLocal, amountEur }: RowFields = row as ToldEntry & RowFields;
   const { amountEur: _, ...withoutMoney } = typed as JournalEntry & RowFields;
   const told = Object.entries(isMerger(row) ? withoutMoney : typed).filter(
     ([field]) => field !== "untoldTax" || !own.includes(field),
   );
-  const asRead = { ...row.asRead, ...(quantity !== undefined && { quantity }), amountEur };
+  const asRead = {
+    ...row.asRead,
+    ...(quantity !== undefined && { quantity }),
+    ...(priceLocal !== undefined && { priceLocal }),
+    amountEur,
+  };
   return {
     ...Object.fromEntries([...told, ...ofTheBroker]),
     userEdited: true,
     asRead,
   } as ToldEntry;
+}
+
+function withTypedCost(row: ToldEntry, typed: ToldEntry): ToldEntry {
+  if (!isPriceless(row) || !isCorrection(typed) || typed.costEur === undefined) return row;
+  const { asRead, priceLocal, amountEur } = row;
+  const told = { ...asRead, priceLocal, amountEur };
+  return { ...withCostOfArrival(row, typed.costEur), userEdited: true, asRead: told };
 }
 
 /**
@@ -141,10 +170,13 @@ export function createTakeover(
   journal: ReadonlyMap<string, ToldEntry>,
   decision: TypedDecision = NOTHING_TYPED,
 ) {
-  const { choice, twice, deposits, left } = decision.choice === "both" ? NOTHING_TYPED : decision;
+  const { choice, twice } = decision;
+  const isOnce = choice !== "both";
+  const { deposits, left } = isOnce ? decision : NOTHING_TYPED;
   const known = twice.filter(({ typed }) => journal.has(typed.id));
   const typedOf = new Map(known.map(({ typed, row }) => [row.id, typed]));
-  const removedIds = [...known.map(({ typed }) => typed), ...deposits].map(({ id }) => id);
+  const replaced = isOnce ? known.map(({ typed }) => typed) : [];
+  const removedIds = [...replaced, ...deposits].map(({ id }) => id);
   const ofAction = createActionFinder(journal, new Set(removedIds));
   return {
     /** The ids of the entries that the rows replace. */
@@ -153,17 +185,21 @@ export function createTakeover(
     /** Those that stay in their place. */
     left,
 
-    isTyped: (row: ToldEntry) => typedOf.has(row.id),
+    isTyped: (row: ToldEntry) => isOnce && typedOf.has(row.id),
 
     takeOver(row: ToldEntry): ToldEntry {
       const typed = typedOf.get(row.id);
       if (!typed) return row;
       // It goes on counting as it did, beside the figures that he typed on that day or before.
-      const complete = withTypedRatio(ofAction(named(row, typed), typed), typed);
-      const counted = { ...complete, onTopOf: typed.onTopOf ?? dayOfEntry(typed) };
-      // What the shares have cost that came without a price he alone knows.
-      const isPriceless = isTrade(row) && row.isCostUnknown;
-      if (canKeepFigures(typed, row) && (choice === "typed" || isPriceless))
+      const onTopOf = typed.onTopOf ?? dayOfEntry(typed);
+      // Shares that arrive would be those that he has entered already.
+      if (!isOnce) return isTrade(row) && row.isReceived ? { ...row, onTopOf } : row;
+      const complete = withTypedCost(
+        withTypedRatio(ofAction(named(row, typed), typed), typed),
+        typed,
+      );
+      const counted = { ...complete, onTopOf };
+      if (canKeepFigures(typed, row) && (choice === "typed" || isPriceless(row)))
         return withTypedFigures(counted, typed);
       const { notes, answers } = typed;
       if (!notes && !answers) return counted;

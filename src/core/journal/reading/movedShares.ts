@@ -3,7 +3,7 @@ import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
 import type { TradeEntry } from "../records";
-import { daysApart, tellerOf } from "./told";
+import { dayOfEntry, daysApart, tellerOf } from "./told";
 
 /*
  * Shares that go from one broker to another. Most tell nothing of it, and the other one that they have
@@ -29,6 +29,13 @@ const isEntered = (entry: SecurityEntry) =>
 
 const isLeaving = (entry: SecurityEntry) =>
   isSent(entry) || (isEntered(entry) && quantityOf(entry) < 0);
+
+/** What they had cost is known from elsewhere than the broker that they have come to. */
+export function withCostOfArrival(arrival: TradeEntry, costEur: number): TradeEntry {
+  const { isCostUnknown: _, ...entry } = arrival;
+  const price = { priceLocal: costEur / arrival.quantity, deviseInstrument: "EUR", fxRate: 1 };
+  return { ...entry, ...price, amountEur: -costEur };
+}
 
 /** Brokers take weeks. */
 export const LONGEST_WAY_DAYS = 60;
@@ -72,32 +79,48 @@ export function asKnown(entries: readonly SecurityEntry[]): readonly SecurityEnt
     .map((entry) => (isArrival(entry) ? partOf(entry, 0) : entry));
 }
 
+/** When the user said that he holds them; nothing for what a broker has told. */
+const typedOn = (entry: SecurityEntry) =>
+  tellerOf(entry) === "user" ? (entry.opening?.day ?? dayOfEntry(entry)) : undefined;
+
+interface Held {
+  teller: string;
+  typedOn: string | undefined;
+  quantity: number;
+}
+
 /** What each broker holds, by what he tells, and what the user has entered. */
 function createHoldings() {
-  const heldAt = new Map<string, number>();
+  const all = new Map<string, Held>();
+  /** Of which these may be some. What came on top of typed shares is none of them. */
+  const besides = (entry: SecurityEntry) =>
+    [...all.values()].filter(
+      (held) =>
+        held.teller !== tellerOf(entry) &&
+        !(held.typedOn !== undefined && held.typedOn <= (entry.onTopOf ?? "")),
+    );
   return {
-    besides(entry: SecurityEntry): number {
-      const others = [...heldAt].filter(([teller]) => teller !== tellerOf(entry));
-      return others.reduce((sum, [, quantity]) => sum + quantity, 0);
-    },
+    besides: (entry: SecurityEntry) =>
+      besides(entry).reduce((sum, { quantity }) => sum + quantity, 0),
     add(entry: SecurityEntry, quantity: number) {
-      const teller = tellerOf(entry);
+      const about = { teller: tellerOf(entry), typedOn: typedOn(entry) };
       // Nobody knows at which broker the user has sold.
-      if (teller === "user" && quantity < 0) return;
-      heldAt.set(teller, Math.max(0, (heldAt.get(teller) ?? 0) + quantity));
+      if (about.typedOn && quantity < 0) return;
+      const key = `${about.teller} ${about.typedOn}`;
+      const before = all.get(key)?.quantity ?? 0;
+      all.set(key, { ...about, quantity: Math.max(0, before + quantity) });
     },
     /** They lie at this broker now: the next shares that arrive are others. */
     moveTo(entry: SecurityEntry, quantity: number) {
       let left = quantity;
-      for (const [teller, held] of heldAt) {
-        if (teller === tellerOf(entry)) continue;
-        const moved = Math.min(held, left);
-        heldAt.set(teller, held - moved);
+      for (const held of besides(entry)) {
+        const moved = Math.min(held.quantity, left);
+        held.quantity -= moved;
         left -= moved;
       }
     },
     multiply(factor: number) {
-      for (const [teller, quantity] of heldAt) heldAt.set(teller, quantity * factor);
+      for (const held of all.values()) held.quantity *= factor;
     },
   };
 }

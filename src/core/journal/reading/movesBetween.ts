@@ -9,7 +9,7 @@ import type { CorrectionEntry, ToldEntry, TradeEntry } from "../records";
 import { securityKey } from "../securityKey";
 import { costOf, heldBefore } from "./exchanges";
 import { entriesOf } from "./exchangesInTurn";
-import { LONGEST_WAY_DAYS } from "./movedShares";
+import { LONGEST_WAY_DAYS, withCostOfArrival } from "./movedShares";
 import type { ReadSecurity } from "./readSecurities";
 import { asBefore } from "./rowMeanings";
 import type { ToldSecurity } from "./securityNames";
@@ -100,12 +100,12 @@ function findMoves(accounts: ReadonlyMap<string, AccountWithSecurities>): Move[]
 
 /** With the cost that they bring along, as far as the account that they have left knows it. */
 function withCost(came: MovedShares, cost: ReturnType<typeof costOf>): ToldSecurity {
+  if (isTrade(came)) {
+    const { isCostUnknown, carried } = cost;
+    return isCostUnknown || !carried ? came : withCostOfArrival(came, carried.costEur);
+  }
   const { isCostUnknown: _, ...entry } = came;
-  if (!isTrade(came)) return { ...entry, ...cost };
-  if (cost.isCostUnknown || !cost.carried) return came;
-  const { costEur } = cost.carried;
-  const price = { priceLocal: costEur / came.quantity, deviseInstrument: "EUR", fxRate: 1 };
-  return { ...entry, ...price, amountEur: -costEur };
+  return { ...entry, ...cost };
 }
 
 type Arrivals = ReadonlyMap<ToldEntry, ToldSecurity>;

@@ -184,7 +184,7 @@ export function parseTradeRepublicRow(row: Row): RowOutcome {
   return { key, entry: { type: type as "FEE", date, amountEur } };
 }
 
-export function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
+function isTradeRepublicHeader(columnNames: readonly string[]): boolean {
   const names = columnNames.map(columnKey);
   const has = (...wanted: string[]) => wanted.some((name) => names.includes(name));
   const mentions = (word: string) => names.some((name) => name.includes(word));

@@ -1,7 +1,11 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { formatQuantity } from "../../../core/format/numbers";
+import type { TradeEntry } from "../../../core/journal/records";
+import { transactionStore } from "../../../core/journal/transactionStore";
+import { alertSaveFailure } from "../../../core/requests/saveFailure";
 import { useDisplayCurrency } from "../../../core/valuation/hooks";
+import { Button } from "../../../ui/Button";
 import { Notice } from "../../../ui/Notice";
 import { ListNotices, saysNothing } from "../lists/ListNotices";
 import type { ImportChoices, ImportForecast } from "./accountImport";
@@ -37,8 +41,8 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, arrivals, list } = about;
-  const found = [overlap.twice, overlap.alike, arrivals];
+  const { knownCount, deletedCount, heldAlready, arrivals, list } = about;
+  const found = [overlap.twice, overlap.alike, heldAlready, arrivals];
   return (
     !besideFigures &&
     missingCashEur === undefined &&
@@ -59,21 +63,16 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { knownCount, deletedCount, missingCashEur, besideFigures, overlap } = forecast;
-  const { arrivals, list } = forecast;
+  const { heldAlready, arrivals, list } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
       {deletedCount > 0 && <Notice>{t(`${TEXTS}.deletedRows`, { count: deletedCount })}</Notice>}
+      {heldAlready.length > 0 && <HeldAlreadyNotice held={heldAlready} />}
       <ListNotices list={list} choices={choices} onChange={onChange} />
       {arrivals.length > 0 && (
         <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
-          <ul className="max-h-60 overflow-y-auto text-sm">
-            {arrivals.map(({ id, quantity, instrumentName, ticker }) => (
-              <li key={id}>
-                {formatQuantity(quantity)} × {instrumentName || ticker}
-              </li>
-            ))}
-          </ul>
+          <SharesList entries={arrivals} />
           <p className="mt-2">{t(`${TEXTS}.arrivals.advice`)}</p>
         </Notice>
       )}
@@ -100,5 +99,39 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
         onSaySame={(saidSame) => onChange({ saidSame })}
       />
     </>
+  );
+}
+
+function SharesList({ entries }: { entries: readonly TradeEntry[] }) {
+  return (
+    <ul className="max-h-60 overflow-y-auto text-sm">
+      {entries.map(({ id, quantity, instrumentName, ticker }) => (
+        <li key={id}>
+          {formatQuantity(quantity)} × {instrumentName || ticker}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** He has answered once, and may take it back. */
+function HeldAlreadyNotice({ held }: { held: ImportForecast["heldAlready"] }) {
+  const { t } = useTranslation();
+  const { askAgain } = transactionStore.getState();
+  const countThem = async () => {
+    for (const { questionId } of held) await askAgain(questionId);
+  };
+  return (
+    <Notice
+      title={t(`${TEXTS}.heldAlready.title`)}
+      action={
+        <Button size="sm" onClick={() => void countThem().catch(alertSaveFailure)}>
+          {t(`${TEXTS}.heldAlready.count`)}
+        </Button>
+      }
+    >
+      <SharesList entries={held.map(({ entry }) => entry)} />
+      <p className="mt-2">{t(`${TEXTS}.heldAlready.advice`)}</p>
+    </Notice>
   );
 }

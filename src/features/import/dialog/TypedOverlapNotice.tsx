@@ -5,7 +5,7 @@ import { formatCurrency, formatQuantity } from "../../../core/format/numbers";
 import { signedAmountEur } from "../../../core/journal/engine";
 import { isSecurityEntry } from "../../../core/journal/families";
 import type { TypedOverlap } from "../../../core/journal/importing/compareTyped";
-import { canKeepFigures, type TypedChoice } from "../../../core/journal/importing/typedDecision";
+import { losesFigures, type TypedChoice } from "../../../core/journal/importing/typedDecision";
 import type { JournalEntry } from "../../../core/journal/records";
 import { Button } from "../../../ui/Button";
 import { Field } from "../../../ui/Field";
@@ -34,7 +34,7 @@ export function TypedOverlapNotice({
 }: TypedOverlapNoticeProps) {
   const { t } = useTranslation();
   const { twice, deposits, alike } = overlap;
-  const isOtherwise = twice.some(({ typed, row }) => !canKeepFigures(typed, row));
+  const isOtherwise = twice.some(({ typed, row }) => losesFigures(typed, row));
   const paidIn = deposits.reduce((sum, deposit) => sum + signedAmountEur(deposit), 0);
   return (
     <>

@@ -4,7 +4,7 @@ import { isTrade } from "../../../core/journal/families";
 import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
-import type { ToldJournal } from "../../../core/journal/storedJournal";
+import type { ToldJournal, Unsettled } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
 import {
   type CountingChoices,
@@ -23,9 +23,9 @@ import { forecastList, type ListChoices, type ListForecast } from "../lists/fore
 import type { ImportedTransaction, ParseResult } from "../records";
 import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
+import { questionsOfFile } from "./questionsOfFile";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
-import { unreadOfFile } from "./unreadOfFile";
 
 /** What an account gets of a file: the preview shows it, and the import writes it. */
 export interface AccountImport {
@@ -34,7 +34,14 @@ export interface AccountImport {
   broker: Pick<ParseResult, "brokerId" | "brokerDisplayName">;
   entries: readonly ImportedTransaction[];
   unread: UnreadOfFile;
+  /** Shares that arrived, and that he holds already, as he has answered: they stay away. */
+  heldAlready: readonly HeldAlready[];
   snapshot: readonly SnapshotLine[];
+}
+
+export interface HeldAlready {
+  questionId: string;
+  entry: TradeEntry;
 }
 
 const isPartlyRead = ({ errors, warnings }: ParseResult) =>
@@ -69,9 +76,11 @@ export function importForAccount(
   { result, snapshot }: SearchedPart,
   account: Account,
   designations: Designations,
-  { transactions: journal }: ToldJournal,
+  { transactions: journal, ...unsettled }: Pick<ToldJournal, "transactions"> & Unsettled,
 ): AccountImport {
   const { kind, brokerId, brokerDisplayName } = result;
+  const { unread, heldAlready } = questionsOfFile(result, account.id, unsettled);
+  const entries = entriesFor(account, result, designations, journal);
   const own = (line: Position): Position => ({
     ...line,
     compte: envelopeOfAccountType(account.type),
@@ -81,8 +90,12 @@ export function importForAccount(
     accountId: account.id,
     kind,
     broker: { brokerId, brokerDisplayName },
-    entries: entriesFor(account, result, designations, journal),
-    unread: unreadOfFile(result, account.id),
+    entries: entries.filter((_, place) => !heldAlready.has(place)),
+    unread,
+    heldAlready: entries.flatMap((entry, place) => {
+      const questionId = heldAlready.get(place);
+      return questionId !== undefined && isTrade(entry) ? { questionId, entry } : [];
+    }),
     snapshot: snapshot.map(({ given, line }) => ({ given: own(given), line: own(line) })),
   };
 }
@@ -93,6 +106,7 @@ export interface ImportChoices extends CountingChoices, ListChoices {}
 export interface ImportForecast
   extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
   accountId: string;
+  heldAlready: AccountImport["heldAlready"];
   /**
    * How many rows or positions the account takes, those among them that it will ask about, and how many
    * it doesn't have yet.
@@ -115,7 +129,7 @@ const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 
 export function forecastImport(
-  { accountId, entries, unread, snapshot }: AccountImport,
+  { accountId, entries, unread, heldAlready, snapshot }: AccountImport,
   choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
@@ -133,6 +147,7 @@ export function forecastImport(
   const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
+    heldAlready,
     takenCount: entries.length - deletedCount + unread.rows.length + list.takenCount,
     newCount: addedCount + list.takenCount,
     overlap,

@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
 import { summarizePeaEligibility } from "../../../core/journal/peaSummary";
 import type { JournalEntry } from "../../../core/journal/records";
+import { emptyJournal } from "../../../core/journal/storedJournal";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { fetchSplits } from "../../../core/market/marketData";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
@@ -246,6 +247,7 @@ test("the preview foretells what the import does to an account", () => {
         broker: { brokerId: "tr", brokerDisplayName: "Trade Republic" },
         entries: rows as ImportedTransaction[],
         unread: { rows: [], read: new Set() },
+        heldAlready: [],
         snapshot: positions.map((line) => ({ given: line, line })),
       },
       { typed: "typed", figures: "included" },
@@ -295,9 +297,8 @@ test.each([
     "2024-05-03,Buy,IE00B4L5Y983,2,50,100,Executed",
   ];
   const result = runImport(await readImportFile(new File([lines.join("\n")], "a.csv")), "cto");
-  const journal = { transactions: new Map(), deleted: new Map() };
   const part = { result, snapshot: [] };
-  const { entries } = importForAccount(part, account("cto", "cto"), new Map(), journal);
+  const { entries } = importForAccount(part, account("cto", "cto"), new Map(), emptyJournal());
   expect(entries.map((entry) => entry.isOfPartialFile === true)).toEqual([isOfPartialFile]);
 });
 

@@ -2,8 +2,7 @@ import type { Account } from "../../../core/accounts/records";
 import { isPeaTypeAccount, plainBrokerName } from "../../../core/accounts/rules";
 import type { PeaEligibilitySummary } from "../../../core/journal/peaSummary";
 import type { Transaction } from "../../../core/journal/records";
-import { ANY_BROKER, originOf } from "../../../core/journal/rowOrigin";
-import { tradeRepublicImporter } from "../brokers/tradeRepublic";
+import { originOf } from "../../../core/journal/rowOrigin";
 import type { BrokerImporter } from "../records";
 import { brokerImporters } from "../registry";
 import type { BrokerOfAccount } from "./proposedAccount";
@@ -21,14 +20,13 @@ export function targetAccountStatus(
 }
 
 /** The importers behind the account's earlier imports. */
-function importersOf(journal: Iterable<Pick<Transaction, "id" | "accountId">>, accountId: string) {
+function importersOf(
+  journal: Iterable<Pick<Transaction, "id" | "accountId" | "isWithoutPayments">>,
+  accountId: string,
+) {
   const ids = new Set<string>();
   for (const entry of journal) {
-    if (entry.accountId !== accountId) continue;
-    const { importer, reference } = originOf(entry);
-    // Tables of other brokers may have got such ids: a reference tells its own files.
-    const isOfAnyBroker = importer === tradeRepublicImporter.id && !reference;
-    ids.add(isOfAnyBroker ? ANY_BROKER : importer);
+    if (entry.accountId === accountId) ids.add(originOf(entry).importer);
   }
   return brokerImporters.filter((importer) => ids.has(importer.id));
 }
@@ -46,7 +44,7 @@ export function accountBrokerFromImports(
 export function brokerOfAccount(
   { id, broker, label }: Account,
   importer: BrokerImporter,
-  journal: Iterable<Pick<Transaction, "id" | "accountId">>,
+  journal: Iterable<Pick<Transaction, "id" | "accountId" | "isWithoutPayments">>,
 ): BrokerOfAccount {
   const earlier = importersOf(journal, id);
   const name = plainBrokerName(importer.displayName).toLowerCase();

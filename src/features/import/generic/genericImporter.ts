@@ -1,6 +1,5 @@
 import { ANY_BROKER } from "../../../core/journal/rowOrigin";
 import { i18n } from "../../../i18n/i18n";
-import { isTradeRepublicHeader, tradeRepublicImporter } from "../brokers/tradeRepublic";
 import type { BrokerImporter, Cell, ColumnMapping, ImportSheet, ParseOptions } from "../records";
 import { cellText, filledRows, hasWord } from "../toolbox/cells";
 import {
@@ -246,15 +245,11 @@ export const genericImporter: BrokerImporter = {
     const matched = sheet && matchSheet(sheet);
     return !!matched && (hasTransactionsMinimum(matched) || hasPositionsMinimum(matched));
   },
-  parse: ({ fileFormat, sheets: [sheet] }, accountId, options) => {
-    const { id: brokerId, displayName } = genericImporter;
-    // The first importers took such tables for that broker's: journals have their rows under its ids.
-    const wasTakenForTradeRepublic =
-      fileFormat === "csv" && sheet !== undefined && isTradeRepublicHeader(sheet.columns);
-    const importerId = wasTakenForTradeRepublic ? tradeRepublicImporter.id : brokerId;
+  parse: ({ sheets: [sheet] }, accountId, options) => {
+    const { id: importerId, displayName } = genericImporter;
     const collector = createCollector({ importerId, displayName, accountId });
     if (!sheet) collector.add(0, refused(EMPTY_FILE));
     const whole = sheet && readAnyTable(sheet, collector, options);
-    return { ...collector.finish(sheet?.rows.length ?? 0, whole), brokerId };
+    return collector.finish(sheet?.rows.length ?? 0, whole);
   },
 };

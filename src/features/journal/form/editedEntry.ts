@@ -147,7 +147,15 @@ export function entryWithForm(
   return { ...edited, userEdited: true, ...(row && { asRead: row }) } as unknown as JournalEntry;
 }
 
-const ROW_FIELDS = ["date", "accountId", "ticker", "isin", "quantity", "amountEur"] as const;
+const ROW_FIELDS = [
+  "date",
+  "accountId",
+  "ticker",
+  "isin",
+  "quantity",
+  "priceLocal",
+  "amountEur",
+] as const;
 
 /** What the file says in the fields that the user has changed, now or before. */
 function rowBefore(stored: JournalEntry, edited: Record<string, unknown>): RowFields | undefined {

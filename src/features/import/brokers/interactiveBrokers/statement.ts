@@ -60,17 +60,18 @@ function addMoves(booked: Booked, find: FindSecurity, collector: Collector): voi
     const quantity = Math.abs(numberIn(record, "Qty") ?? 0);
     const direction = field("Direction");
     const security = date && find.traded(symbol, currency, date);
+    const about = aboutRecord(record, date, { ticker: symbol });
     const isOfShares =
       field("Asset Category") === "Stocks" && quantity > 0 && !numberIn(record, "Cash Amount");
     if (date && security && security !== "several" && isOfShares && /^(In|Out)$/.test(direction)) {
       const shares = { date, ...securityFields(security), quantity };
       const entry = direction === "In" ? sharesReceived(shares, currency) : sharesSent(shares);
       const key = contentKeyOf(security.isin ?? symbol, date, quantity);
-      collector.add(rowOf(record), { key, entry });
+      // Earlier versions have asked what it was.
+      collector.add(rowOf(record), { key, entry, content: about?.key });
       continue;
     }
     const values = { section, description: field("Description") || symbol };
-    const about = aboutRecord(record, date, { ticker: symbol });
     collector.add(rowOf(record), passedOver(i18n.t(`${TEXTS}.skippedSection`, values), about));
   }
 }

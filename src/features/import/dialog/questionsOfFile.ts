@@ -1,13 +1,25 @@
+import { isTrade } from "../../../core/journal/families";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
 import type { UnreadRow } from "../../../core/journal/records";
+import type { Unsettled } from "../../../core/journal/storedJournal";
 import type { ImportedTransaction, ParseResult } from "../records";
 import { importTransactionId, keyOfRow } from "../toolbox/ids";
 
-/** The rows of which an account will ask the user what they were. */
-export function unreadOfFile(
+export interface QuestionsOfFile {
+  unread: UnreadOfFile;
+  /**
+   * Shares that arrived, by their place among the transactions, and the question about them: he has said that
+   * there is nothing to enter, since he holds them already.
+   */
+  heldAlready: ReadonlyMap<number, string>;
+}
+
+/** What an account will ask the user of a file, and what he has answered before. */
+export function questionsOfFile(
   { brokerId, kind, transactions, warnings, errors }: ParseResult,
   accountId: string,
-): UnreadOfFile {
+  { unread, dismissed }: Unsettled,
+): QuestionsOfFile {
   const idOf = (key: string) => importTransactionId(brokerId, "unread", accountId, key);
   const rows = new Map<string, UnreadRow & { row: number }>();
   const settled = new Set<string>();
@@ -31,8 +43,19 @@ export function unreadOfFile(
     return rank === 1 ? rowContent : `${rowContent}#dup${rank}`;
   };
   const open = [...rows.values()].filter(({ id }) => !settled.has(id));
+  const idsRead = transactions.map((entry) => idOf(keyRead(entry)));
+  const heldAlready = new Map(
+    [...idsRead.entries()].filter(([place, id]) => {
+      const entry = transactions[place];
+      const isArrival = entry !== undefined && isTrade(entry) && entry.isReceived;
+      return isArrival && unread.has(id) && dismissed.has(id);
+    }),
+  );
   return {
-    rows: open.map(({ row: _, ...unread }) => unread),
-    read: new Set([...settled, ...transactions.map((entry) => idOf(keyRead(entry)))]),
+    unread: {
+      rows: open.map(({ row: _, ...one }) => one),
+      read: new Set([...settled, ...idsRead.filter((_, place) => !heldAlready.has(place))]),
+    },
+    heldAlready,
   };
 }

@@ -1,8 +1,9 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
+import { isSameSecurity } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, signedAmountEur } from "../engine";
-import { isOfMoneyAlone, isTrade } from "../families";
+import { isOfMoneyAlone, isTrade, type MoneyEntry } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
 import {
@@ -89,6 +90,24 @@ function cashBefore(
   return isRounded ? deletedEur : cashEur;
 }
 
+/**
+ * Where money moves between funds in euros, it may wait as cash for weeks: all that is told counts. But of what
+ * had moved before its fund was typed, nobody tells where it went, or where it came from.
+ */
+function cashOfFunds({ accountId, told, apart }: OpenedAccount): number {
+  const isBefore = (entry: MoneyEntry) =>
+    apart.some(
+      ({ day, since = day, ...fund }) =>
+        isSameSecurity(fund, { ...entry, name: entry.instrumentName }) &&
+        partOfTyped([entry], since).length > 0,
+    );
+  const moved = told.filter(isOfMoneyAlone).filter(isTrade).filter(isBefore);
+  const soldEur = sum(moved.map(({ amountEur }) => Math.max(0, amountEur)));
+  const boughtEur = soldEur - sum(moved.map(({ amountEur }) => amountEur));
+  const lackingEur = Math.max(0, soldEur - computeAccountCash(told, accountId));
+  return Math.min(boughtEur, lackingEur) - soldEur;
+}
+
 /** How much of a payment went into shares that the broker doesn't tell. */
 function paidForLacking({ shares, typed }: OpenedAccount, payment: PaidIn): number {
   const lacking = shares.filter(
@@ -164,17 +183,10 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
 
   // Shares that were typed beside the journal say nothing of the cash that there was.
   const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
-  const firstMove = earliestDay(told.filter(isTrade).filter(isOfMoneyAlone).map(dayOfEntry));
-  const funds = apart.filter(
-    ({ isSum, day, since = day }) => isSum && firstMove && firstMove <= since,
-  );
-  const firstSaid = [
-    ...ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since)),
-    // Money that had moved by then lay in them.
-    ...funds.map(({ day, since = day }) => since),
-  ];
+  const firstSaid = ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since));
   const lastDay = latestDay([contributions?.day, ...firstSaid]);
-  const cash = typed.cash ?? (lastDay ? NO_CASH(lastDay) : undefined);
+  const hasMovedMoney = told.some(isOfMoneyAlone);
+  const cash = typed.cash ?? (lastDay && !hasMovedMoney ? NO_CASH(lastDay) : undefined);
   const apartEur = sum(apart.map(({ costEur }) => costEur));
   const day = latestDay([
     cash?.day,
@@ -183,11 +195,11 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     ...apart.map((line) => line.day),
   ]);
   if (!day) return [];
-  const cashEur = cash ? cashBefore(account, cash) : 0;
+  const cashEur = cash ? cashBefore(account, cash) : cashOfFunds(account);
   // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
   const isWhole = typed.cash !== undefined && roundCents(cashEur + costOf(ofBeginning)) === 0;
   // What funds have cost says nothing of it once money has moved between them with its gain.
-  const paidInUntoldEur = told.some(isOfMoneyAlone) ? 0 : cashEur + costOf(shares) + apartEur;
+  const paidInUntoldEur = hasMovedMoney ? 0 : cashEur + costOf(shares) + apartEur;
   const contributionsEur = contributions
     ? paidInBefore(account, contributions, isWhole)
     : paidInUntoldEur;

@@ -53,7 +53,7 @@ const PAID_IN = 81_000;
 /** Money that came into funds, or went out of them. */
 interface Event {
   day: number;
-  type: "premium" | "withdrawal" | "interest" | "switch";
+  type: "premium" | "withdrawal" | "interest" | "switch" | "sale" | "purchase";
   fund: Fund;
   to: Fund;
   eur: number;
@@ -64,7 +64,7 @@ interface Event {
 const changeOf = ({ type, fund, to, eur }: Event, asked: Fund): number => {
   if (type === "switch") return (asked === to ? eur : 0) - (asked === fund ? eur : 0);
   if (asked !== fund) return 0;
-  return type === "withdrawal" ? -eur : eur;
+  return type === "withdrawal" || type === "sale" ? -eur : eur;
 };
 
 /** What leaves takes its part of the cost along, and interest has cost nothing. */
@@ -158,6 +158,8 @@ async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
     const form = { montant: amountToText(eur), prixPart, date, isIncluded };
     return expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
   }
+  if (type === "sale") return void (await enterMoney("SELL", line, eur, money));
+  if (type === "purchase") return void (await enterMoney("BUY", line, eur, money));
   const paidIn = () => deriveAccountsFromJournal(currentHoldings())[0]?.apportsNets ?? 0;
   const before = paidIn();
   const isTold = getState().accounts[0]?.apportsNetsAsOf !== undefined;
@@ -224,12 +226,30 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
       Array.from({ length: 60 }, (_, index) => 1 + index),
     );
     const events = days.slice(0, 7).map((day) => someEvent(random, day));
+    // What is sold may wait as cash before it buys another fund.
+    const [soldOn = 1, boughtOn = 1] = days
+      .slice(7, 9)
+      .map((day) => day - 1 + (day % 2))
+      .sort((a, b) => a - b);
+    const [from, to] = shuffled(random, FUNDS);
+    const moved = { fund: from ?? "Immobilier", to: to ?? "Immobilier", eur: 350, isUntold: false };
+    events.push({ ...moved, type: "sale", day: soldOn });
+    events.push({ ...moved, type: "purchase", day: boughtOn, fund: moved.to });
     const told = events.filter(({ isUntold }) => !isUntold);
     const steps = shuffled(random, [
       ...told,
       ...Array.from({ length: 4 }, () => "statement" as const),
     ]);
     let today = 0;
+    let typedUntil = -1;
+    const typeContributions = async () => {
+      // Nobody could say whether what happens on that day is in them.
+      if (!isPaidInKnown || events.some(({ day }) => day === today)) return;
+      story.push(`${dayAt(today)} types the contributions`);
+      const until = events.filter(({ day }) => day < today);
+      await getState().setAccountApportsNets("av", paidInBy(until));
+      typedUntil = today;
+    };
     const waiting: Event[] = [];
     const slips: Slip[] = [];
     const putSomeRight = async () => {
@@ -257,6 +277,7 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
         else await tell(step);
       }
       if (random(3) === 0) await putSomeRight();
+      if (random(9) === 0) await typeContributions();
     }
     setDay(dayAt(LAST_DAY));
     for (const event of waiting) {
@@ -281,7 +302,9 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
         cost: expect.closeTo(cost, -1),
       })),
       cashEur: 0,
-      ...(isPaidInKnown && { paidInEur: paidInBy(told) }),
+      ...(isPaidInKnown && {
+        paidInEur: paidInBy(events.filter(({ day, isUntold }) => !isUntold || day < typedUntil)),
+      }),
     });
   },
 );

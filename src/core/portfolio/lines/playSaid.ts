@@ -15,14 +15,10 @@ export const isOneSum = ({ valorisationManuelle, quantite }: Partial<Position>) 
 
 export const isPayment = (said: SaidOfLine): said is LinePayment => "montant" in said;
 
-/** The figures of its very day hold the payment, as the user says. */
-const isPartOfDay = (said: SaidOfLine) =>
-  isPayment(said) && (said.onTopOf ?? said.date) < said.date;
-
 /** Within one day, what was said later comes on top of what was said before. */
 const inOrder = (said: readonly SaidOfLine[]) =>
   said.toSorted((a, b) => {
-    if (a.date === b.date) return Number(isPartOfDay(b)) - Number(isPartOfDay(a));
+    if (a.date === b.date) return 0;
     return a.date < b.date ? -1 : 1;
   });
 

@@ -1,5 +1,6 @@
 import { earliestDay, latestDay } from "../../format/calendar";
 import { sum, withoutBinaryTail } from "../../format/numbers";
+import { PART_OF_ALL } from "../../journal/reading/told";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
 import { rateOfLine } from "./lineCosts";
 import { dayOfLine, withChanges } from "./lines";
@@ -124,11 +125,45 @@ export function withOtherCurrency(line: Position, devise: string, factor: number
   return prixRevientEurHistorique ? { ...shown, prixRevientEurHistorique } : shown;
 }
 
+/** Where the last value of a day was said, with the other figures that were said along with it. */
+function indexOfValue(said: readonly SaidOfLine[], day: string): number {
+  let index = said.findLastIndex(
+    (one) => !isPayment(one) && one.date === day && one.coursManuel !== undefined,
+  );
+  const along = new Set(Object.keys(said[index] ?? {}));
+  for (let before = said[index - 1]; before; before = said[index - 1]) {
+    const figures = Object.keys(before).filter((field) => field !== "date");
+    const isAlong = !isPayment(before) && before.date === day;
+    if (!isAlong || figures.some((figure) => along.has(figure))) break;
+    for (const figure of figures) along.add(figure);
+    index -= 1;
+  }
+  return index;
+}
+
+/** Before the last value of its very day, where that holds it, as the user says. */
+function withPayment(said: readonly SaidOfLine[], payment: LinePayment): readonly SaidOfLine[] {
+  const index = payment.onTopOf === PART_OF_ALL ? indexOfValue(said, payment.date) : -1;
+  return index < 0 ? [...said, payment] : said.toSpliced(index, 0, payment);
+}
+
+/** Whether a value of the very day of an entry was said later than that. */
+export function isHeldByValue(line: Position, entry: string): boolean {
+  const said = saidOf(line);
+  const moved = said.findIndex((one) => isPayment(one) && one.entry === entry);
+  return said
+    .slice(moved + 1)
+    .some(
+      (one) => !isPayment(one) && one.coursManuel !== undefined && one.date === said[moved]?.date,
+    );
+}
+
 /** One thing more is said: a payment, or figures that hold from their day on. */
 export function withSaid(line: Position, said: SaidOfLine): Position {
   const isCostSaid = !isPayment(said) && said.prixRevient !== undefined;
   const changed = isCostSaid ? withoutOpeningCost(line) : line;
-  return showing([...saidOf(line), said], changed);
+  const before = saidOf(line);
+  return showing(isPayment(said) ? withPayment(before, said) : [...before, said], changed);
 }
 
 /** What an entry of the journal moves into the line or out of it; nothing once there is no such entry. */
@@ -140,10 +175,10 @@ export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePaym
   const others = said.filter((one) => one !== before);
   if (!moved) return showing(others, line);
   // Who says now that it comes on top means all that he has typed until today.
-  const isSaidAnew = moved.onTopOf !== before.onTopOf;
+  const isSaidAnew = moved.onTopOf !== before.onTopOf || moved.date !== before.date;
   const changed = { ...moved, entry };
   const corrected = said.map((one) => (one === before ? changed : one));
-  return showing(isSaidAnew ? [...others, changed] : corrected, line);
+  return showing(isSaidAnew ? withPayment(others, changed) : corrected, line);
 }
 
 /** The line with what was paid in for it: money that has moved within its account was paid in before. */

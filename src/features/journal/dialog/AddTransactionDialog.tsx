@@ -7,7 +7,6 @@ import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { paymentOf } from "../../../core/journal/manualEntries";
-import { isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
@@ -45,6 +44,7 @@ import { FundChoice } from "./FundChoice";
 import { NumberField, TEXTS, type TxFieldsProps } from "./fields";
 import {
   isFundTraded,
+  isHeldSince,
   isOrderMissing,
   type PickedSecurity,
   peaStatus,
@@ -164,12 +164,14 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
-  // By its day, the one that the form says: an entry that is moved may come to lie before a figure.
-  const isOnTopNow = (typedOn: string) =>
-    editing && isOnTop(entryWithForm(editing, form, editing), typedOn);
-  const isIncluded = includedAnswer ?? !(typedAfter && isOnTopNow(typedAfter));
+  const isProposed = useMemo(() => {
+    if (!typedAfter) return true;
+    const entry = editing ? entryWithForm(editing, form, editing) : entryOfForm(form, () => "new");
+    return isHeldSince(entry, typedAfter, facts);
+  }, [form, facts, editing, typedAfter]);
+  const isIncluded = includedAnswer ?? isProposed;
   // What was said of an old entry isn't said again for the sake of a note.
-  const answer = includedAnswer ?? (editing ? undefined : true);
+  const answer = editing ? includedAnswer : isIncluded;
   const isHeld = typedAfter !== undefined && isIncluded;
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = useMemo(

@@ -1,16 +1,17 @@
 import type { Account } from "../../../core/accounts/records";
 import { isContract, isPeaTypeAccount } from "../../../core/accounts/rules";
 import { latestDay } from "../../../core/format/calendar";
-import { isSecurityEntry, securityOf } from "../../../core/journal/families";
+import { isOfMoneyAlone, isSecurityEntry, securityOf } from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
 import { isCancelledByHand, takesBack } from "../../../core/journal/reading/counterEntries";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
+import { dayOfEntry, isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
 import { findSum } from "../../../core/portfolio/entering/moneyMoved";
 import type { Facts } from "../../../core/portfolio/facts";
-import { dayOfValue } from "../../../core/portfolio/lines/saidOfLine";
+import { dayOfValue, isHeldByValue } from "../../../core/portfolio/lines/saidOfLine";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
 import { isSameSecurity } from "../../../core/reference/securities";
 import { entryOfForm, withSuccessor } from "../form/buildManualTransaction";
@@ -54,14 +55,32 @@ export function typedAfterEntry(form: ManualTxForm, facts: Facts): string | unde
 /** The last value of a fund in euros may hold what happened on its very day; so may the account's amounts. */
 function moneyTypedAfter({ type, ...form }: ManualTxForm, facts: Facts): string | undefined {
   const fund = findSum(facts.positions, form);
-  // What is bought of a new fund can't be in it yet.
-  if (type === "BUY" && !fund?.coursManuel) return undefined;
   const ofAccount = datedFigures(form.accountId, facts).filter(({ security }) => !security);
   const days = [
     ...(fund ? [dayOfValue(fund)] : []),
     ...(type === "INTEREST" ? [] : ofAccount.map(({ day }) => day)),
   ];
   return latestDay(days.filter((day) => day && day >= form.date));
+}
+
+/**
+ * Whether what was typed since holds an entry: as the user has said, or as it is likely. No fund holds more than
+ * it is worth.
+ */
+export function isHeldSince(
+  entry: JournalEntry,
+  typedAfter: string,
+  { positions, transactions }: Facts,
+): boolean {
+  const stored = transactions.get(entry.id);
+  const fund = isOfMoneyAlone(entry) && findSum(positions, entry);
+  if (!stored) {
+    const isTooMuch = fund && entry.type === "BUY" && -entry.amountEur > (fund.coursManuel ?? 0);
+    return !isTooMuch;
+  }
+  const day = dayOfEntry(entry);
+  const isOfSameDay = fund && typedAfter === day && dayOfEntry(stored) === day;
+  return isOfSameDay ? isHeldByValue(fund, entry.id) : !isOnTop(entry, typedAfter);
 }
 
 /** The row of a broker that tells already what the form says. */

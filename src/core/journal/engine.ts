@@ -223,25 +223,27 @@ export function signedAmountEur(entry: JournalEntry): number {
   return isTrade(entry) ? (entry.paidEur ?? entry.amountEur) : entry.amountEur;
 }
 
-/**
- * Of what was there before only the cash is cash: shares and contributions are figures of their own. And what
- * comes out of a fund in euros, or is earned there, never lies in the account itself.
- */
-function movesCash(entry: Transaction): boolean {
-  if (entry.opening) return entry.type === "CORRECTION" && !entry.opening.lines;
-  return isTrade(entry) || !isOfMoneyAlone(entry);
-}
-
 /** Paid in shares: as cash it would count twice. Until their number is known it stays cash. */
 function isPaidInShares(entry: Transaction): boolean {
   return entry.type === "DIVIDEND_DRIP" && (entry.drippedQuantity ?? 0) > 0;
 }
 
+/**
+ * What an entry does to the account's cash. Of what was there before only the cash is cash: shares and
+ * contributions are figures of their own, but for shares that money has paid for of which the journal tells. And
+ * what comes out of a fund in euros, or is earned there, never lies in the account itself.
+ */
+function cashEffectEur(entry: Transaction): number {
+  const { opening } = entry;
+  if (opening && (entry.type !== "CORRECTION" || opening.lines)) return -(opening.paidEur ?? 0);
+  const isInFund = isOfMoneyAlone(entry) && !isTrade(entry);
+  return isInFund || isPaidInShares(entry) ? 0 : signedAmountEur(entry);
+}
+
 export function computeAccountCash(entries: Iterable<Transaction>, accountId: string): number {
   let cashEur = 0;
   for (const entry of entries) {
-    if (entry.accountId !== accountId || isPaidInShares(entry) || !movesCash(entry)) continue;
-    cashEur += signedAmountEur(entry);
+    if (entry.accountId === accountId) cashEur += cashEffectEur(entry);
   }
   return cashEur;
 }

@@ -27,6 +27,8 @@ export interface Opening {
   heldOn?: string;
   /** What of the shares came after that day, and when. */
   added?: Shares & { purchases: readonly { day: string; costEur: number }[] };
+  /** What of their cost was paid with money that the journal tells of. */
+  paidEur?: number;
   /** These were added to typed shares on that day, after something had happened to the others. */
   isAdded?: true;
   /** The lines of the portfolio on which the shares are kept. */

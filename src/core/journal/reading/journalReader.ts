@@ -11,7 +11,7 @@ import { readEnteredAgain } from "./enteredAgain";
 import { readExchangedSides } from "./exchangedSides";
 import { readWithExchanges } from "./exchangesInTurn";
 import { readMovesBetween } from "./movesBetween";
-import { openingMoney } from "./openingMoney";
+import { openings } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
 import { asBefore, type RowMeanings, withMeanings } from "./rowMeanings";
 import { type Security, sameSecurities, securitiesOf, type ToldSecurity } from "./securityNames";
@@ -85,7 +85,7 @@ function readAccount(
     );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
-  const money = openingMoney({
+  const before = openings({
     accountId,
     told: meant,
     deleted,
@@ -94,7 +94,7 @@ function readAccount(
     apart,
     typed,
   });
-  const read = [...money, ...shares, ...meant];
+  const read = [...before, ...meant];
   const securityOfLine = found.flatMap(({ ticker, typed, emptyLines }) =>
     [...typed, ...emptyLines].map(({ line }) => [line, securityKey(accountId, ticker)] as const),
   );

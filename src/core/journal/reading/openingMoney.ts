@@ -174,8 +174,21 @@ function paidInBefore(
 
 export const openingPaymentId = (accountId: string) => `typed:paid-in:${accountId}`;
 
-/** What an account had before what is told of it, and what had been paid in by then. */
-export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEntry)[] {
+/** The shares with what told money has paid for them: where that is more than was left, it went there. */
+function withPayment(shares: readonly Transaction[], paidEur: number): readonly Transaction[] {
+  let leftEur = paidEur;
+  if (leftEur <= 0) return shares;
+  return shares.map((entry) => {
+    const ownEur = Math.min(leftEur, Math.max(0, -signedAmountEur(entry)));
+    leftEur -= ownEur;
+    return entry.opening && ownEur > 0
+      ? { ...entry, opening: { ...entry.opening, paidEur: ownEur } }
+      : entry;
+  });
+}
+
+/** What an account had before what is told of it: the shares, the cash, and what had been paid in by then. */
+export function openings(account: OpenedAccount): readonly Transaction[] {
   const { accountId, told, shares, apart, typed } = account;
   const { contributions, paidIn = [] } = typed;
   const dayTyped = (entries: readonly Transaction[]) =>
@@ -194,7 +207,7 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     dayTyped(shares),
     ...apart.map((line) => line.day),
   ]);
-  if (!day) return [];
+  if (!day) return shares;
   const cashEur = cash ? cashBefore(account, cash) : cashOfFunds(account);
   // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
   const isWhole = typed.cash !== undefined && roundCents(cashEur + costOf(ofBeginning)) === 0;
@@ -228,6 +241,8 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     amountEur: contributionsEur,
     opening: { day, typedEur: typedPaidInEur },
   };
+  const leftEur = cashEur + forOrdersEur;
+  const paidEur = Math.min(Math.max(0, -leftEur), Math.max(0, costOf(shares)));
   const toldCashEur = typed.cash
     ? computeAccountCash(partOfTyped(told, typed.cash.day), accountId)
     : 0;
@@ -235,11 +250,13 @@ export function openingMoney(account: OpenedAccount): (CashEntry | CorrectionEnt
     ...base,
     id: `typed:cash:${accountId}`,
     type: "CORRECTION",
-    amountEur: cashEur + forOrdersEur,
+    amountEur: leftEur + paidEur,
     reason: "other",
     opening: { day, typedEur: cashEur + toldCashEur },
   };
-  return ([payment, rest] as (CashEntry | CorrectionEntry)[]).filter(
-    ({ amountEur }) => Math.abs(amountEur) >= 0.005,
-  );
+  const money = [payment, rest] as (CashEntry | CorrectionEntry)[];
+  return [
+    ...money.filter(({ amountEur }) => Math.abs(amountEur) >= 0.005),
+    ...withPayment(shares, paidEur),
+  ];
 }

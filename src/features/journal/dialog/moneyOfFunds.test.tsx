@@ -280,3 +280,29 @@ test("an entry that is moved before its fund's value says as what it is saved", 
   await screen.findByText(/Transaction modifiée/);
   expect(shown().lines).toEqual([["Fonds euros", 10_600, 9000]]);
 });
+
+test.each([
+  { statement: undefined, day: "2026-04-08" },
+  { statement: undefined, day: "2026-04-10" },
+  { statement: 2000, day: "2026-04-10" },
+])("money of a switch waits as cash and buys a new fund: $statement, $day", async (given) => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("2 000", { ...SALE, date: "2026-04-05" });
+  await portfolioStore.getState().setAccountApportsNets("av", 9000);
+  expect(shown().cashEur).toBe(2000);
+
+  const empty = { ...fund("Fonds euros 2", 0), asOf: "2026-04-10" };
+  const { statement: coursManuel } = given;
+  const created = coursManuel ? withSaid(empty, { date: "2026-04-10", coursManuel }) : empty;
+  portfolioStore.setState(({ positions }) => ({ positions: [...positions, created] }));
+  const bought = { ticker: "manual:Fonds euros 2", instrumentName: "Fonds euros 2" };
+  await enterAmount("2 000", { ...bought, type: "BUY", date: given.day });
+  expect(shown()).toEqual({
+    lines: [
+      ["Fonds euros", 8000, 7200],
+      ["Fonds euros 2", 2000, 2000],
+    ],
+    cashEur: 0,
+    paidInEur: 9000,
+  });
+});

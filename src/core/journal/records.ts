@@ -29,6 +29,8 @@ export interface Opening {
   added?: Shares & { purchases: readonly { day: string; costEur: number }[] };
   /** What of their cost was paid with money that the journal tells of. */
   paidEur?: number;
+  /** Nobody has typed it: it offsets money that was told, and had gone before the account was typed. */
+  isReckoned?: true;
   /** These were added to typed shares on that day, after something had happened to the others. */
   isAdded?: true;
   /** The lines of the portfolio on which the shares are kept. */

@@ -102,13 +102,21 @@ function cashOfFunds({ accountId, told, apart, typed: { contributions } }: Opene
     const named = { ...entry, name: entry.instrumentName };
     return earliestDay(apart.filter((fund) => isSameSecurity(fund, named)).map(sinceOf));
   };
-  const moved = told
-    .filter((entry) => partOfTyped([entry], firstDayOf(entry) ?? "").length > 0)
-    .map((entry) => computeAccountCash([entry], accountId));
-  const cameEur = sum(moved.map((eur) => Math.max(0, eur)));
-  const wentEur = cameEur - sum(moved);
-  const lackingEur = Math.max(0, cameEur - computeAccountCash(told, accountId));
-  return Math.min(wentEur, lackingEur) - cameEur;
+  const cashOf = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
+  const isPart = (entry: Transaction) => partOfTyped([entry], firstDayOf(entry) ?? "").length > 0;
+  const part = told.filter(isPart).toSorted((a, b) => (dayOfEntry(a) < dayOfEntry(b) ? -1 : 1));
+  const others = told.filter((entry) => !isPart(entry));
+  let partEur = 0;
+  let paidEur = 0;
+  for (const entry of part) {
+    partEur += cashOf([entry]);
+    // Only money that was there by its day can have paid for a purchase.
+    const thereEur = cashOf(others.filter((one) => dayOfEntry(one) <= dayOfEntry(entry))) - paidEur;
+    const nowEur = Math.min(Math.max(0, -partEur), Math.max(0, thereEur));
+    partEur += nowEur;
+    paidEur += nowEur;
+  }
+  return -partEur;
 }
 
 /** How much of a payment went into shares that the broker doesn't tell. */
@@ -255,7 +263,7 @@ export function openings(account: OpenedAccount): readonly Transaction[] {
     type: "CORRECTION",
     amountEur: leftEur + paidEur,
     reason: "other",
-    opening: { day, typedEur: cashEur + toldCashEur },
+    opening: { day, typedEur: cashEur + toldCashEur, ...(!cash && { isReckoned: true as const }) },
   };
   const money = [payment, rest] as (CashEntry | CorrectionEntry)[];
   return [

@@ -64,8 +64,8 @@ function moneyTypedAfter({ type, ...form }: ManualTxForm, facts: Facts): string 
 }
 
 /**
- * Whether what was typed since holds an entry: as the user has said, or as it is likely. No fund holds more than
- * it is worth.
+ * Whether what was typed since holds an entry: as the user has said, or as it is likely. A new fund of
+ * 0 € holds no purchase yet.
  */
 export function isHeldSince(
   entry: JournalEntry,
@@ -75,8 +75,7 @@ export function isHeldSince(
   const stored = transactions.get(entry.id);
   const fund = isOfMoneyAlone(entry) && findSum(positions, entry);
   if (!stored) {
-    const isTooMuch = fund && entry.type === "BUY" && -entry.amountEur > (fund.coursManuel ?? 0);
-    return !isTooMuch;
+    return !(fund && entry.type === "BUY" && !fund.coursManuel);
   }
   const day = dayOfEntry(entry);
   const isOfSameDay = fund && typedAfter === day && dayOfEntry(stored) === day;

@@ -315,3 +315,14 @@ test("an old deposit that what was typed holds already stays part of it when mon
   await enterAmount("100", { type: "INTEREST", date: "2026-02-01" });
   expect(shown()).toEqual({ ...before, lines: [["Fonds euros", 10_100, 9000]] });
 });
+
+test("money that waits as cash has paid for no older purchase", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("2 000", { ...SALE, date: "2026-02-01" });
+  const waiting = { lines: [["Fonds euros", 8000, 7200]], cashEur: 2000, paidInEur: 9000 };
+  expect(shown()).toEqual(waiting);
+  await enterAmount("1 500", { ...SALE, type: "BUY", date: "2024-05-02" });
+  expect(shown()).toEqual(waiting);
+  await enterAmount("300", { type: "CASH_DEPOSIT", date: "2026-03-01" });
+  expect(shown()).toEqual({ ...waiting, cashEur: 2300, paidInEur: 9300 });
+});

@@ -44,7 +44,11 @@ export function TransactionsPage() {
   const [sort, setSort] = useState<JournalSort>({ key: "date", dir: "desc" });
   const [opened, setOpened] = useState<Transaction | "new" | null>(null);
 
-  const entries = useMemo(() => [...journal.values()].sort(compareNewestFirst), [journal]);
+  const entries = useMemo(
+    () =>
+      [...journal.values()].filter(({ opening }) => !opening?.isReckoned).sort(compareNewestFirst),
+    [journal],
+  );
   const [filters, setFilters] = useJournalFilters(
     (id) =>
       id === ALL_ACCOUNTS ||

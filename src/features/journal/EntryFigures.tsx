@@ -14,6 +14,7 @@ import {
   txOrderType,
   txSignedQuantity,
   txTicker,
+  txTypeKey,
 } from "./entryCells";
 import { TRANSACTION_TYPE_DISPLAY } from "./transactionTypes";
 
@@ -31,7 +32,7 @@ export function EntryType({ entry, texts = "transactions" }: EntryProps) {
     <span className="flex items-center gap-2 whitespace-nowrap @max-5xl:whitespace-normal">
       <Icon aria-hidden size={16} className={`shrink-0 @max-lg:hidden ${color}`} />
       <span className="flex flex-wrap items-center gap-x-2">
-        {t(`${texts}.type.${entry.type}`)}
+        {t(txTypeKey(entry, texts))}
         {orderType && (
           <Badge
             variant={orderType === "Limit" ? "blue" : "gray"}

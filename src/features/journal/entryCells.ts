@@ -10,6 +10,15 @@ export function txTicker(entry: Transaction): string | undefined {
   return "ticker" in entry ? entry.ticker : undefined;
 }
 
+/** What the type of an entry is called. The cash that was there before is no correction. */
+export function txTypeKey(
+  { type, opening }: Transaction,
+  texts: "transactions" | "positionTxHistory" = "transactions",
+): string {
+  const isCashOfBefore = type === "CORRECTION" && opening !== undefined && !opening.lines;
+  return isCashOfBefore ? "transactions.openingCash" : `${texts}.type.${type}`;
+}
+
 export function txInstrumentName(entry: Transaction): string | undefined {
   return "instrumentName" in entry ? entry.instrumentName : undefined;
 }

@@ -3,7 +3,7 @@ import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
 import { isSameSecurity } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, signedAmountEur } from "../engine";
-import { isOfMoneyAlone, isTrade, type MoneyEntry } from "../families";
+import { isOfMoneyAlone, isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
 import { isRounding } from "../sharesBefore";
 import {
@@ -92,20 +92,23 @@ function cashBefore(
 
 /**
  * Where money moves between funds in euros, it may wait as cash for weeks: all that is told counts. But of what
- * had moved before its fund was typed, nobody tells where it went, or where it came from.
+ * was part of the first figures that were typed, nobody tells where it went, or where it came from.
  */
-function cashOfFunds({ accountId, told, apart }: OpenedAccount): number {
-  const isBefore = (entry: MoneyEntry) =>
-    apart.some(
-      ({ day, since = day, ...fund }) =>
-        isSameSecurity(fund, { ...entry, name: entry.instrumentName }) &&
-        partOfTyped([entry], since).length > 0,
-    );
-  const moved = told.filter(isOfMoneyAlone).filter(isTrade).filter(isBefore);
-  const soldEur = sum(moved.map(({ amountEur }) => Math.max(0, amountEur)));
-  const boughtEur = soldEur - sum(moved.map(({ amountEur }) => amountEur));
-  const lackingEur = Math.max(0, soldEur - computeAccountCash(told, accountId));
-  return Math.min(boughtEur, lackingEur) - soldEur;
+function cashOfFunds({ accountId, told, apart, typed: { contributions } }: OpenedAccount): number {
+  const sinceOf = ({ day, since = day }: TypedShares) => since;
+  const begunOn = contributions && earliestDay([contributions.day, ...apart.map(sinceOf)]);
+  const firstDayOf = (entry: Transaction) => {
+    if (!isOfMoneyAlone(entry)) return begunOn;
+    const named = { ...entry, name: entry.instrumentName };
+    return earliestDay(apart.filter((fund) => isSameSecurity(fund, named)).map(sinceOf));
+  };
+  const moved = told
+    .filter((entry) => partOfTyped([entry], firstDayOf(entry) ?? "").length > 0)
+    .map((entry) => computeAccountCash([entry], accountId));
+  const cameEur = sum(moved.map((eur) => Math.max(0, eur)));
+  const wentEur = cameEur - sum(moved);
+  const lackingEur = Math.max(0, cameEur - computeAccountCash(told, accountId));
+  return Math.min(wentEur, lackingEur) - cameEur;
 }
 
 /** How much of a payment went into shares that the broker doesn't tell. */

@@ -125,11 +125,13 @@ export function withOtherCurrency(line: Position, devise: string, factor: number
   return prixRevientEurHistorique ? { ...shown, prixRevientEurHistorique } : shown;
 }
 
-/** Where the last value of a day was said, with the other figures that were said along with it. */
+/** Where a value of a day was said first, with the other figures that were said along with it: 0 is that of a new fund. */
 function indexOfValue(said: readonly SaidOfLine[], day: string): number {
-  let index = said.findLastIndex(
-    (one) => !isPayment(one) && one.date === day && one.coursManuel !== undefined,
+  const values = said.map((one) =>
+    isPayment(one) || one.date !== day ? undefined : one.coursManuel,
   );
+  let index = values.findIndex(Boolean);
+  if (index < 0) index = values.indexOf(0);
   const along = new Set(Object.keys(said[index] ?? {}));
   for (let before = said[index - 1]; before; before = said[index - 1]) {
     const figures = Object.keys(before).filter((field) => field !== "date");
@@ -141,7 +143,7 @@ function indexOfValue(said: readonly SaidOfLine[], day: string): number {
   return index;
 }
 
-/** Before the last value of its very day, where that holds it, as the user says. */
+/** Before the value of its very day, where that holds it, as the user says. */
 function withPayment(said: readonly SaidOfLine[], payment: LinePayment): readonly SaidOfLine[] {
   const index = payment.onTopOf === PART_OF_ALL ? indexOfValue(said, payment.date) : -1;
   return index < 0 ? [...said, payment] : said.toSpliced(index, 0, payment);

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { useTranslation } from "react-i18next";
-import { findAccount, isPeaTypeAccount } from "../../../core/accounts/rules";
+import { isPeaTypeAccount } from "../../../core/accounts/rules";
 import { useJournal } from "../../../core/portfolio/journal";
 import { Badge } from "../../../ui/Badge";
 import { Button } from "../../../ui/Button";
@@ -14,7 +14,7 @@ import type { SourceAccount } from "../reader/sourceAccounts";
 import { importerLabel } from "../registry";
 import { NOT_IMPORTED } from "./distribution";
 import { ToldElsewhereNotice } from "./ToldElsewhereNotice";
-import { accountBrokerFromImports, brokerOfAccount, targetAccountStatus } from "./targetAccount";
+import { accountBrokerFromImports, targetAccountStatus } from "./targetAccount";
 import type { BrokerImport } from "./useBrokerImport";
 
 const TEXTS = "txDialogs.importBroker";
@@ -130,17 +130,16 @@ function PeaNotice({ run: { accounts, eligibility, targetId } }: { run: BrokerIm
 }
 
 /** An account belongs to one broker: two in one journal are rarely meant. */
-function OtherBrokerNotice({ run: { accounts, opened, targetId } }: { run: BrokerImport }) {
+function OtherBrokerNotice({ run: { opened, targetId } }: { run: BrokerImport }) {
   const { t } = useTranslation();
   const journal = useJournal();
   const known = useMemo(
     () => accountBrokerFromImports(journal.values(), targetId),
     [journal, targetId],
   );
-  const target = findAccount(accounts, targetId);
-  if (!known || !opened || !target || known.id === opened.importer.id) return null;
-  // Of a table of the user's own, the account's name says whose it is.
-  if (known.isForAnyBroker && brokerOfAccount(target, opened.importer, []) === "same") return null;
+  if (!known || !opened || opened.importer.isForAnyBroker || known.id === opened.importer.id) {
+    return null;
+  }
   return (
     <Notice tone="warning" title={t(`${TEXTS}.crossBroker.title`)}>
       <RichText

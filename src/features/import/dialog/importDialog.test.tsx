@@ -190,6 +190,42 @@ describe("a table of one's own is no other broker", () => {
     expect((await target()).value).toBe(id);
     expect(screen.queryByText("Conflit de broker détecté")).toBeNull();
   });
+
+  test.each<[string, Partial<Account>, string]>([
+    ["the account that is called so", { label: "CTO Degiro" }, "degiro"],
+    ["the one whose broker the user has named", { broker: "DEGIRO" }, "degiro"],
+    ["nobody where none is", {}, ""],
+  ])("its gaps are no gaps of the broker's files, which go to %s", async (_name, named, id) => {
+    const accounts = [
+      account("pea", "pea", "PEA"),
+      { ...account("degiro", "cto", "Mes titres"), ...named },
+      account("other", "cto", "CTO Trade Republic"),
+    ];
+    for (const ownTableIn of ["pea", "degiro", "other"]) {
+      await transactionStore.getState().replaceAll([]);
+      portfolioStore.setState({ accounts });
+      const table = TABLE + [bought("05/01/2026"), bought("09/06/2026")].join("\n");
+      await importFileText(table, ownTableIn);
+      open(ofDegiro);
+      await whenSearched();
+      expect((await target()).value, ownTableIn).toBe(id);
+      cleanup();
+    }
+  });
+
+  test("nor does it conflict with the broker's files that the account has", async () => {
+    await importFileText(ofDegiro.join("\n"), "cto");
+    open(another, "cto");
+    await whenSearched();
+    expect((await target()).value).toBe("cto");
+    expect(screen.queryByText("Conflit de broker détecté")).toBeNull();
+    cleanup();
+    await importFileText(another.join("\n"), "cto");
+    open(ofTradeRepublic, "cto");
+    await whenSearched();
+    await userEvent.selectOptions(await target(), "cto");
+    expect(screen.getByText("Conflit de broker détecté")).toBeVisible();
+  });
 });
 
 test("a proposed account that another window deletes isn't replaced by the next one", async () => {

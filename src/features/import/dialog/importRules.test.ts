@@ -132,6 +132,18 @@ describe("a new file is proposed for", () => {
       "pea",
     ],
     [
+      "that one whatever the others lack",
+      [
+        accounts,
+        undefined,
+        {
+          brokerOf: ({ id }) => (id === "pea" ? "same" : "unknown"),
+          weightIn: ({ id }) => (id === "pea" ? 0 : -1),
+        },
+      ],
+      "pea",
+    ],
+    [
       "none of another broker",
       [[account("cto", "cto")], undefined, { brokerOf: () => "other" }],
       undefined,

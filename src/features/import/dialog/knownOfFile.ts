@@ -4,6 +4,7 @@ import { isTrade } from "../../../core/journal/families";
 import { matchEarlierRows } from "../../../core/journal/importing/matchEarlierRows";
 import { findTypedOverlap } from "../../../core/journal/importing/typedOverlap";
 import { dayOfEntry } from "../../../core/journal/reading/told";
+import { originOf } from "../../../core/journal/rowOrigin";
 import { byId } from "../../../core/journal/storedJournal";
 import type { Facts } from "../../../core/portfolio/facts";
 import { hasShares, nameOfLine } from "../../../core/portfolio/lines/lines";
@@ -45,8 +46,10 @@ function knownRows({ result }: FilePart, account: Account, facts: Facts): KnownO
     (row) => !known.has(row) && dayOfEntry(row) >= first && dayOfEntry(row) <= last,
   );
   const places = rows.flatMap((row, place) => (known.has(row) ? place : []));
-  const knownCount = compared.filter((row) => known.has(row)).length;
-  return { places: new Set(places), weight: knownCount - lacking.length };
+  const weight = compared.filter((row) => known.has(row)).length - lacking.length;
+  // What he has typed, or a table of his own, needn't tell all of its time.
+  const hasFiles = own.some((entry) => originOf(entry).importer === result.brokerId);
+  return { places: new Set(places), weight: hasFiles ? weight : Math.max(0, weight) };
 }
 
 function knownPositions(

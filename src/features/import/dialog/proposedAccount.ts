@@ -60,14 +60,15 @@ export function proposedAccount(
       : ofKind.filter(
           (account) => isBegun(account) || (isOfHolder(account) && brokerOf(account) !== "other"),
         );
-  // An account lacks what this tells of its time: that was another one's, or there is a gap between its files.
-  const isLacking = possible.some((account) => weightIn(account) < 0);
+  const ofBroker = possible.filter((account) => brokerOf(account) === "same");
+  // One lacks what this tells of its time: that was another one's, or there is a gap between its files.
+  const isLacking = ofBroker.some((account) => weightIn(account) < 0);
   const criteria = [
     (account: Account) => !(isPeaTypeAccount(account) && eligibility?.anyIneligible),
     isBegun,
     (account: Account) => isCalled(account, source?.id),
     (account: Account) => isCalled(account, source?.name),
-    (account: Account) => brokerOf(account) === "same" && !isLacking,
+    (account: Account) => ofBroker.includes(account) && !isLacking,
   ];
   const likeliest = criteria.reduce(narrowed, possible);
   return likeliest.length === 1 ? likeliest[0] : undefined;

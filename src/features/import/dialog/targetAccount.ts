@@ -31,12 +31,12 @@ function importersOf(
   return brokerImporters.filter((importer) => ids.has(importer.id));
 }
 
-/** The importer behind the account's earlier imports, when there is only one. */
+/** The broker whose files the account has got, when there is only one. A table of the user's own is no broker's. */
 export function accountBrokerFromImports(
   journal: Iterable<Transaction>,
   accountId: string,
 ): BrokerImporter | undefined {
-  const importers = importersOf(journal, accountId);
+  const importers = importersOf(journal, accountId).filter(({ isForAnyBroker }) => !isForAnyBroker);
   return importers.length === 1 ? importers[0] : undefined;
 }
 

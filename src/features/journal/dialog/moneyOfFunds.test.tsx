@@ -306,3 +306,12 @@ test.each([
     paidInEur: 9000,
   });
 });
+
+test("an old deposit that what was typed holds already stays part of it when money moves", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("700", { type: "CASH_DEPOSIT", date: "2025-11-03" });
+  const before = { lines: [["Fonds euros", 10_000, 9000]], cashEur: 0, paidInEur: 9000 };
+  expect(shown()).toEqual(before);
+  await enterAmount("100", { type: "INTEREST", date: "2026-02-01" });
+  expect(shown()).toEqual({ ...before, lines: [["Fonds euros", 10_100, 9000]] });
+});

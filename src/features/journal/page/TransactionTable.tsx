@@ -14,7 +14,14 @@ import { Cell, ListRow, RowList, RowOpener, Table, TableHeader, TableRow } from 
 import { useShowsRowsAsList } from "../../../ui/useIsNarrowScreen";
 import { TableGap, useVirtualRows } from "../../../ui/VirtualRows";
 import { EntryAmount, EntryQuantity, EntryType } from "../EntryFigures";
-import { txFee, txInstrumentName, txPriceLabel, txSignedQuantity, txTicker } from "../entryCells";
+import {
+  txFee,
+  txInstrumentName,
+  txPriceLabel,
+  txSignedQuantity,
+  txTicker,
+  txTypeKey,
+} from "../entryCells";
 import { type JournalSort, nextSort, type SortKey } from "../sortEntries";
 import { TRANSACTION_TYPE_DISPLAY } from "../transactionTypes";
 
@@ -204,10 +211,7 @@ function EntryList({ entries, sort, onSort, onOpen, labelOf, heading }: EntriesP
             <ListRow
               key={entry.id}
               icon={<Icon aria-hidden size={18} className={`shrink-0 ${color}`} />}
-              title={[
-                t(`transactions.type.${entry.type}`),
-                txInstrumentName(entry) || txTicker(entry),
-              ]
+              title={[t(txTypeKey(entry)), txInstrumentName(entry) || txTicker(entry)]
                 .filter(Boolean)
                 .join(" · ")}
               value={<EntryAmount entry={entry} />}

@@ -3,6 +3,8 @@ import { useEffect, useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { Link, useSearchParams } from "react-router";
 import { useStore } from "zustand";
+import { findAccount, hasKnownContributions } from "../../../core/accounts/rules";
+import { MISSING } from "../../../core/format/locale";
 import { questionsOf } from "../../../core/journal/questions";
 import type { Transaction } from "../../../core/journal/records";
 import { compareNewestFirst, transactionStore } from "../../../core/journal/transactionStore";
@@ -206,11 +208,13 @@ function useJournalFilters(
   return [filters, change];
 }
 
-/** The contributions as every page gives them, which count what was paid for beside the journal too. */
-function useNetContributions(filters: JournalFilters): number | undefined {
+/** The contributions as every page gives them; null for an account of which nobody has told them. */
+function useNetContributions(filters: JournalFilters): number | null | undefined {
   const accounts = useDerivedAccounts();
   const { accountId } = filters;
   if (isFiltering({ ...filters, accountId: ALL_ACCOUNTS })) return undefined;
+  const account = findAccount(accounts, accountId);
+  if (account && !hasKnownContributions(account)) return null;
   return accounts
     .filter(({ id, archivedAt }) => (accountId === ALL_ACCOUNTS ? !archivedAt : id === accountId))
     .reduce((sum, { apportsNets }) => sum + apportsNets, 0);
@@ -228,14 +232,18 @@ function SummaryTiles({ entries, filters }: SummaryTilesProps) {
     () => summarize(entries),
     [entries],
   );
-  const netContributions = useNetContributions(filters) ?? netDepositsEur;
+  const ofAccounts = useNetContributions(filters);
+  const netContributions = ofAccounts === undefined ? netDepositsEur : ofAccounts;
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
       <FitTogether>
         <KpiCard label={t("transactions.statCount")} value={String(count)} />
         <KpiCard label={t("transactions.statBought")} value={format(boughtEur)} />
         <KpiCard label={t("transactions.statSold")} value={format(soldEur)} />
-        <KpiCard label={t("transactions.statNetDeposits")} value={format(netContributions)} />
+        <KpiCard
+          label={t("transactions.statNetDeposits")}
+          value={netContributions === null ? MISSING : format(netContributions)}
+        />
       </FitTogether>
     </div>
   );

@@ -14,11 +14,13 @@ import { brokerFile } from "../testing/brokerFiles";
 import { correct } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
+import { importResult } from "../testing/importResult";
 import {
   enter,
   readFile,
   startWithEmptyAccount,
   turnTo,
+  typedEntry,
   typeFigures,
 } from "../testing/tellApplication";
 import { buy, move, SECURITIES, truthOf } from "../testing/trueHistory";
@@ -55,14 +57,14 @@ const salesWithoutCost = () => {
   return taxSummary(journal, accounts, { year: 2025, accountId: "other" }).salesWithoutCost;
 };
 
-async function previewOf(text: string, accountId = "other") {
+async function previewOf(text: string, accountId = "other", areArrivalsOnTop = false) {
   const { accounts } = portfolioStore.getState();
   const account = findAccount(accounts, accountId);
   if (!account) throw new Error("There is no such account");
   const result = runImport(await readImportFile(new File([text], "export.csv")), account.id);
   const journal = transactionStore.getState();
   const one = importForAccount({ result, snapshot: [] }, account, new Map(), journal);
-  const choices = { typed: "typed", figures: "included" } as const;
+  const choices = { typed: "typed", figures: "included", areArrivalsOnTop } as const;
   return forecastImport(one, choices, journal, portfolioStore.getState());
 }
 
@@ -219,5 +221,39 @@ describe("an arrival that the user has told before its broker does", () => {
     await readFile(file);
     expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([[18, "unknown"]]);
     expect(transactionStore.getState().unread.size).toBe(0);
+  });
+});
+
+describe("shares that arrive where the account holds some already", () => {
+  const { total } = SECURITIES;
+  const bought = buy("2024-03-15", total, [10, 40]);
+  const [, may] = move("2025-05-06", total, [6, 0]);
+  const [, june] = move("2025-06-20", total, [6, 0]);
+  const sharesHeld = () => Object.values(figuresOf("cto", 2025).shares).map(([held]) => held);
+
+  test.each([
+    ["a purchase", bought, 16],
+    ["an earlier arrival", may, 12],
+  ])("come on top of %s that was typed", async (_name, typed, held) => {
+    await enter(typedEntry(typed));
+    await readFile(brokerFile("interactiveBrokers", [june]) ?? "");
+    expect(sharesHeld()).toEqual([held]);
+  });
+
+  test("are asked about where a table of his own may tell of the broker before", async () => {
+    await readFile(brokerFile("ownTable", [bought]) ?? "");
+    const file = brokerFile("interactiveBrokers", [june]) ?? "";
+    for (const isOnTop of [false, true]) {
+      expect((await previewOf(file, "cto", isOnTop)).perhapsHeld).toMatchObject([{ quantity: 6 }]);
+    }
+    await readFile(file);
+    expect(sharesHeld()).toEqual([10]);
+    // He may say so when he reads the file again.
+    for (const choices of [{ areArrivalsOnTop: true }, {}]) {
+      const result = runImport(await readImportFile(new File([file], "export.csv")), "cto");
+      await importResult(result, "cto", choices);
+      expect(sharesHeld()).toEqual([16]);
+    }
+    expect((await previewOf(file, "cto")).perhapsHeld).toEqual([]);
   });
 });

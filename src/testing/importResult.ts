@@ -38,7 +38,7 @@ function expectNothingGone(
 export async function importResult(
   told: Partial<ParseResult>,
   accountId: string,
-  { typed = "typed", figures = "included", symbols = {} }: Choices = {},
+  { typed = "typed", figures = "included", symbols = {}, areArrivalsOnTop = false }: Choices = {},
 ): Promise<Committed> {
   const result = { errors: [], warnings: [], ...told } as Partial<ParseResult> as ParseResult;
   const { found, parts } = await searchMarket([{ result }]);
@@ -48,7 +48,7 @@ export async function importResult(
   const [part] = parts;
   if (!account || !part) throw new Error(`There is no account ${accountId}`);
   const one = importForAccount(part, account, new Map(), transactionStore.getState());
-  const choices = { typed, figures };
+  const choices = { typed, figures, areArrivalsOnTop };
   const journal = transactionStore.getState();
   const facts = portfolioStore.getState();
   const { overlap } = withImportedRows(one.entries, accountId, choices, journal, facts);

@@ -3,7 +3,8 @@ import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
 import type { TradeEntry } from "../records";
-import { dayOfEntry, daysApart, tellerOf } from "./told";
+import { ANY_BROKER } from "../rowOrigin";
+import { daysApart, tellerOf } from "./told";
 
 /*
  * Shares that go from one broker to another. Most tell nothing of it, and the other one that they have
@@ -79,9 +80,12 @@ export function asKnown(entries: readonly SecurityEntry[]): readonly SecurityEnt
     .map((entry) => (isArrival(entry) ? partOf(entry, 0) : entry));
 }
 
-/** When the user said that he holds them; nothing for what a broker has told. */
+/**
+ * When the user said that he holds them; nothing for what a broker's own file has told. A table may be his own,
+ * or that of the bank before: it is like figures that were typed before all else.
+ */
 const typedOn = (entry: SecurityEntry) =>
-  tellerOf(entry) === "user" ? (entry.opening?.day ?? dayOfEntry(entry)) : undefined;
+  tellerOf(entry) === ANY_BROKER ? "" : entry.opening?.day;
 
 interface Held {
   teller: string;
@@ -89,7 +93,7 @@ interface Held {
   quantity: number;
 }
 
-/** What each broker holds, by what he tells, and what the user has entered. */
+/** What each broker holds, by what he tells, and what the user holds by his own figures. */
 function createHoldings() {
   const all = new Map<string, Held>();
   /** Of which these may be some. What came on top of typed shares is none of them. */
@@ -97,15 +101,15 @@ function createHoldings() {
     [...all.values()].filter(
       (held) =>
         held.teller !== tellerOf(entry) &&
-        !(held.typedOn !== undefined && held.typedOn <= (entry.onTopOf ?? "")),
+        (held.typedOn === undefined || entry.onTopOf === undefined || held.typedOn > entry.onTopOf),
     );
   return {
     besides: (entry: SecurityEntry) =>
       besides(entry).reduce((sum, { quantity }) => sum + quantity, 0),
     add(entry: SecurityEntry, quantity: number) {
       const about = { teller: tellerOf(entry), typedOn: typedOn(entry) };
-      // Nobody knows at which broker the user has sold.
-      if (about.typedOn && quantity < 0) return;
+      // What he enters himself happens at the broker that he has: it says nothing of one before.
+      if (about.teller === "user" && !entry.opening) return;
       const key = `${about.teller} ${about.typedOn}`;
       const before = all.get(key)?.quantity ?? 0;
       all.set(key, { ...about, quantity: Math.max(0, before + quantity) });

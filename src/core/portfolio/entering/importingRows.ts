@@ -1,6 +1,7 @@
 import { positionsOfAccount, requireAccount } from "../../accounts/rules";
 import { earliestDay } from "../../format/calendar";
 import { lowestAccountCash } from "../../journal/engine";
+import { isTrade } from "../../journal/families";
 import type { TypedOverlap } from "../../journal/importing/compareTyped";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
 import { mergeImportedTransactions } from "../../journal/importing/importMerge";
@@ -36,6 +37,8 @@ export interface CountingChoices {
   figures: FiguresChoice;
   /** Typed entries that are what a row tells otherwise: their ids. */
   saidSame?: readonly string[];
+  /** Shares that arrive are others than those that his own figures and tables tell of. */
+  areArrivalsOnTop?: boolean;
 }
 
 /** The whole journal, with the rows in it. */
@@ -67,7 +70,10 @@ export function withImportedRows(
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
     const onTopOf = dayOfEntry(row);
-    return choices.figures === "sameDayOnTop" && typedOn.has(onTopOf) ? { ...row, onTopOf } : row;
+    const isOnTop =
+      (choices.figures === "sameDayOnTop" && typedOn.has(onTopOf)) ||
+      (choices.areArrivalsOnTop && isTrade(row) && row.isReceived);
+    return isOnTop ? { ...row, onTopOf } : row;
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted, choices.saidSame);
   const decision = { ...overlap, choice: choices.typed };

@@ -41,8 +41,8 @@ export function ForecastNotices({
 }
 
 function isSilent({ overlap, besideFigures, missingCashEur, ...about }: ImportForecast): boolean {
-  const { knownCount, deletedCount, heldAlready, arrivals, list } = about;
-  const found = [overlap.twice, overlap.alike, heldAlready, arrivals];
+  const { knownCount, deletedCount, heldAlready, perhapsHeld, arrivals, list } = about;
+  const found = [overlap.twice, overlap.alike, heldAlready, perhapsHeld, arrivals];
   return (
     !besideFigures &&
     missingCashEur === undefined &&
@@ -63,12 +63,19 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const { knownCount, deletedCount, missingCashEur, besideFigures, overlap } = forecast;
-  const { heldAlready, arrivals, list } = forecast;
+  const { heldAlready, perhapsHeld, arrivals, list } = forecast;
   return (
     <>
       {knownCount > 0 && <Notice>{t(`${TEXTS}.knownRows`, { count: knownCount })}</Notice>}
       {deletedCount > 0 && <Notice>{t(`${TEXTS}.deletedRows`, { count: deletedCount })}</Notice>}
       {heldAlready.length > 0 && <HeldAlreadyNotice held={heldAlready} />}
+      {perhapsHeld.length > 0 && (
+        <PerhapsHeldNotice
+          held={perhapsHeld}
+          isOnTop={choices.areArrivalsOnTop === true}
+          onChange={(areArrivalsOnTop) => onChange({ areArrivalsOnTop })}
+        />
+      )}
       <ListNotices list={list} choices={choices} onChange={onChange} />
       {arrivals.length > 0 && (
         <Notice tone="warning" title={t(`${TEXTS}.arrivals.title`)}>
@@ -132,6 +139,32 @@ function HeldAlreadyNotice({ held }: { held: ImportForecast["heldAlready"] }) {
     >
       <SharesList entries={held.map(({ entry }) => entry)} />
       <p className="mt-2">{t(`${TEXTS}.heldAlready.advice`)}</p>
+    </Notice>
+  );
+}
+
+interface PerhapsHeldNoticeProps {
+  held: readonly TradeEntry[];
+  isOnTop: boolean;
+  onChange: (isOnTop: boolean) => void;
+}
+
+/** Nobody but the user knows whether his own table or figure tells of the broker before. */
+function PerhapsHeldNotice({ held, isOnTop, onChange }: PerhapsHeldNoticeProps) {
+  const { t } = useTranslation();
+  const texts = `${TEXTS}.perhapsHeld.${isOnTop ? "added" : "held"}`;
+  return (
+    <Notice
+      tone="warning"
+      title={t(`${texts}.title`)}
+      action={
+        <Button size="sm" onClick={() => onChange(!isOnTop)}>
+          {t(`${texts}.change`)}
+        </Button>
+      }
+    >
+      <SharesList entries={held} />
+      <p className="mt-2">{t(`${texts}.advice`)}</p>
     </Notice>
   );
 }

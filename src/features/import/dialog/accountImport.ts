@@ -3,6 +3,7 @@ import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
+import { SHARE_TOLERANCE } from "../../../core/journal/order";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal, Unsettled } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -119,6 +120,8 @@ export interface ImportForecast
   journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
+  /** Those that may be among the shares that his own figures and tables tell of: he says whether they are. */
+  perhapsHeld: readonly TradeEntry[];
   /** Shares that were there before all that the account then knows. */
   untold: readonly UntoldHolding[];
   list: ListForecast;
@@ -128,12 +131,33 @@ export interface ImportForecast
 const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 
+/** Those that count or not, as he chooses: the journal after the import, and after the other choice. */
+function arrivalsToDecide(
+  { accountId, entries }: AccountImport,
+  choices: ImportChoices,
+  after: readonly Transaction[],
+  journal: ToldJournal,
+  portfolio: Typed,
+): TradeEntry[] {
+  if (!entries.some((entry) => isTrade(entry) && entry.isReceived)) return [];
+  const other = { ...choices, areArrivalsOnTop: !choices.areArrivalsOnTop };
+  const { transactions, deleted } = withImportedRows(entries, accountId, other, journal, portfolio);
+  const { journal: otherwise } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
+  const [among, onTop] = choices.areArrivalsOnTop ? [otherwise, after] : [after, otherwise];
+  const counted = new Map(among.filter(isTrade).map(({ id, quantity }) => [id, quantity]));
+  return onTop.filter(isTrade).flatMap((entry) => {
+    const quantity = entry.quantity - (counted.get(entry.id) ?? 0);
+    return entry.isReceived && quantity > SHARE_TOLERANCE ? [{ ...entry, quantity }] : [];
+  });
+}
+
 export function forecastImport(
-  { accountId, entries, unread, heldAlready, snapshot }: AccountImport,
+  one: AccountImport,
   choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
+  const { accountId, entries, unread, heldAlready, snapshot } = one;
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
@@ -156,6 +180,7 @@ export function forecastImport(
     knownCount,
     journal: after,
     arrivals: pricelessArrivals(after).filter(({ id }) => !journal.transactions.has(id)),
+    perhapsHeld: arrivalsToDecide(one, choices, after, journal, portfolio),
     untold: entries.length > 0 ? untoldHoldings(holdings) : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     list,

@@ -10,10 +10,12 @@ import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
+import { brokerFile } from "../../../testing/brokerFiles";
 import { buy } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
 import { importFileText } from "../../../testing/importedFiles";
 import { position } from "../../../testing/positions";
+import { buy as buyOf, move, type Operation, SECURITIES } from "../../../testing/trueHistory";
 import { newAccountStore } from "../../requests/openers";
 import { createImportTasks } from "../reader/importTasks";
 import { createCollector, passedOver } from "../toolbox/collector";
@@ -507,4 +509,20 @@ test("a file that begins in the middle says which shares it lacks, before and af
   await userEvent.click(await importButton());
   await screen.findByText(/^Import réussi/);
   expect(screen.getByText(missing)).toBeVisible();
+});
+
+test("shares that arrive come on top of those of an own table where the user says so", async () => {
+  const { total } = SECURITIES;
+  const textOf = (form: "ownTable" | "interactiveBrokers", operation: Operation) =>
+    brokerFile(form, [operation]) ?? "";
+  await importFileText(textOf("ownTable", buyOf("2024-03-15", total, [10, 40])), "cto");
+  const [, arrival] = move("2025-06-20", total, [8, 0]);
+  open([textOf("interactiveBrokers", arrival)]);
+  await userEvent.selectOptions(await target(), "cto");
+  await screen.findByText("Ces titres ne s’ajoutent pas aux vôtres");
+  await userEvent.click(screen.getByRole("button", { name: "Les ajouter" }));
+  await screen.findByText("Ces titres s’ajoutent aux vôtres");
+  await userEvent.click(await importButton());
+  await screen.findByText(/^Import réussi/);
+  expect(derivePositionsFromJournal(currentHoldings().journal)).toMatchObject([{ quantity: 18 }]);
 });

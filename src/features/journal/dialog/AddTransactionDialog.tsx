@@ -189,12 +189,12 @@ function TransactionForm(props: AddTransactionDialogProps) {
     return oversellAfterEntering(facts, counted(entry, typedAfter, answer), editing);
   }, [form, errors, facts, editing, typedAfter, answer]);
   const toldRow = useMemo(() => {
-    if (answers || Object.keys(errors).length > 0) return undefined;
+    if (Object.keys(errors).length > 0) return undefined;
     if (!editing) return rowToldAlready(form, facts);
     if (editing.opening || form.accountId === editing.accountId) return undefined;
     const stored = facts.transactions.get(editing.id) ?? editing;
     return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
-  }, [form, errors, facts, editing, answers]);
+  }, [form, errors, facts, editing]);
   /** Each with the text that says what to do about it. */
   const obstacles: [isInTheWay: boolean, text: string][] = [
     [

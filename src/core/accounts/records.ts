@@ -34,6 +34,8 @@ export interface TypedAmounts extends AccountAmountDays {
   /** Deposits minus withdrawals, in EUR. */
   apportsNets: number;
   apportsAjoutes?: AddedContribution[];
+  /** The entries of the journal that `apportsNets` holds, though by their day they would come on top. */
+  apportsCompris?: readonly string[];
 }
 
 export interface Account extends TypedAmounts {

@@ -337,13 +337,15 @@ type OfAccount = Pick<Transaction, "accountId" | "date">;
 
 const isWithdrawal = ({ type, opening }: Transaction) => type === "CASH_WITHDRAWAL" && !opening;
 
-/** What was taken out of a fund that the user values himself isn't in the journal. */
+/** What the first versions took out of a fund that the user values himself isn't in the journal. */
 function withdrawalsFromFunds(
   lines: NonNullable<TaxSummaryOptions["securities"]>,
   accounts: readonly Account[],
 ): OfAccount[] {
   const ofLines = lines.flatMap(({ compteId: accountId = "", said = [] }) =>
-    said.filter(isPayment).flatMap(({ date, montant }) => (montant < 0 ? { accountId, date } : [])),
+    said
+      .filter(isPayment)
+      .flatMap(({ date, montant, entry }) => (montant < 0 && !entry ? { accountId, date } : [])),
   );
   // A fund that is gone has left its note on the account.
   const ofAccounts = accounts.flatMap(({ id: accountId, apportsAjoutes = [] }) =>

@@ -165,7 +165,10 @@ function paidInBefore(
 ): number {
   const { accountId, told, days, apart, typed } = account;
   const { paidIn = [] } = typed;
-  const partOfPaid = partOfTyped(told, contributions.day);
+  const ofDay = new Set(partOfTyped(told, contributions.day));
+  const partOfPaid = told.filter(
+    (entry) => ofDay.has(entry) || contributions.held?.includes(entry.id),
+  );
   const isApart = ({ line }: PaidIn) => apart.some((one) => one.line === line);
   const apartEur = sum(apart.map(({ costEur }) => costEur));
   const paidInEur =

@@ -55,6 +55,8 @@ export interface EmptyLine extends SecurityName {
 export interface TypedAmount {
   eur: number;
   day: string;
+  /** Entries that are part of it, though by their day they would come on top. */
+  held?: readonly string[] | undefined;
 }
 
 /** What the user typed of an account. */

@@ -17,7 +17,6 @@ import {
 import { dayKey } from "../../format/calendar";
 import { newId } from "../../format/newId";
 import type { Refusal } from "../../format/refusal";
-import { computeNetContributions } from "../../journal/engine";
 import { partOfTyped } from "../../journal/reading/told";
 import type { JournalEntry, Transaction } from "../../journal/records";
 import { transactionStore, withoutAccountEntries } from "../../journal/transactionStore";
@@ -253,11 +252,19 @@ export function createAccountActions(context: AccountActionContext): AccountActi
         changingAll([portfolio, transactionStore.document], (state, { transactions }) => {
           requireAccount(state.accounts, id);
           // What he has entered today would come on top: he says what was paid in with that.
-          const told = [...transactions.values()] as JournalEntry[];
-          const onTopEur =
-            computeNetContributions(told, id) -
-            computeNetContributions(partOfTyped(told, dayKey(new Date())), id);
-          return [withAmounts(state, id, contributionsOfToday(amountEur - onTopEur))];
+          const told = [...transactions.values()].filter(({ accountId }) => accountId === id);
+          const part = new Set(partOfTyped(told as JournalEntry[], dayKey(new Date())));
+          const held = told.filter((entry) => !part.has(entry as JournalEntry));
+          return [
+            withAmounts(
+              state,
+              id,
+              contributionsOfToday(
+                amountEur,
+                held.map((one) => one.id),
+              ),
+            ),
+          ];
         }),
       ]),
 

@@ -37,6 +37,7 @@ interface DatedContributions {
   apportsNets: number;
   apportsNetsAsOf: string | undefined;
   apportsAjoutes?: TypedAmounts["apportsAjoutes"] | undefined;
+  apportsCompris?: TypedAmounts["apportsCompris"] | undefined;
 }
 
 /** None is known from that day on, too. */
@@ -46,8 +47,12 @@ export const cashOfToday = (liquidites: number): DatedCash => ({
 });
 
 /** What was paid in until then is part of it. */
-export const contributionsOfToday = (apportsNets: number): DatedContributions => ({
+export const contributionsOfToday = (
+  apportsNets: number,
+  held: readonly string[] = [],
+): DatedContributions => ({
   apportsNets,
+  apportsCompris: held.length > 0 ? held : undefined,
   apportsNetsAsOf: dayKey(new Date()),
   apportsAjoutes: [],
 });
@@ -66,14 +71,17 @@ export const NOTHING_TYPED = {
   apportsNets: 0,
   apportsNetsAsOf: undefined,
   apportsAjoutes: undefined,
+  apportsCompris: undefined,
 };
 
 export function typedAmountsOf(account: TypedAmounts): TypedAmounts {
   const { liquidites, apportsNets, apportsAjoutes, liquiditesAsOf, apportsNetsAsOf } = account;
+  const { apportsCompris } = account;
   return {
     liquidites,
     apportsNets,
     ...(apportsAjoutes && { apportsAjoutes }),
+    ...(apportsCompris && { apportsCompris }),
     ...(liquiditesAsOf && { liquiditesAsOf }),
     ...(apportsNetsAsOf && { apportsNetsAsOf }),
   };

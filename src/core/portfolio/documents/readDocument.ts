@@ -105,6 +105,7 @@ const usableAccount = withoutWrongFields<Account>({
   liquiditesAsOf: "text",
   apportsNetsAsOf: "text",
   apportsAjoutes: isListOf(isAddedContribution),
+  apportsCompris: isListOf((value): value is string => typeof value === "string"),
   typedBeforeArchive: hasFields<NonNullable<Account["typedBeforeArchive"]>>({
     liquidites: "amount",
     apportsNets: "amount",

@@ -98,7 +98,9 @@ function typedAccount(
     shares,
     emptyLines,
     cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,
-    contributions: isPaidInTyped ? { eur: apportsNets - laterEur, day: paidInDay } : undefined,
+    contributions: isPaidInTyped
+      ? { eur: apportsNets - laterEur, day: paidInDay, held: amounts.apportsCompris }
+      : undefined,
     paidIn: later.map(({ date, montantEur, ligne }) => ({
       day: date,
       eur: montantEur,

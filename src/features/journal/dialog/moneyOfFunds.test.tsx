@@ -14,6 +14,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 import { account } from "../../../testing/accounts";
+import { correctMoney } from "../../../testing/fundMoney";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
 import { DialogHost } from "../../../ui/dialogs/DialogHost";
@@ -208,6 +209,7 @@ test("a withdrawal stands in the journal beside what was there before, and can b
   expect(shown()).toEqual(before);
   await withdraw("1 000");
   await screen.findByText(/est sorti du support/);
+  cleanup();
   expect(told()).toEqual([
     ["before", 4450],
     ["CASH_WITHDRAWAL", -1000],
@@ -218,11 +220,13 @@ test("a withdrawal stands in the journal beside what was there before, and can b
   if (paidIn?.type !== "CASH_DEPOSIT") throw new Error("Nothing was there before");
   await changeTogether(await enteringInJournal([{ ...paidIn, amountEur: 4400 }]));
   expect(shown().paidInEur).toBe(3400);
-  await changeTogether(leavingJournal(paidIn.id));
-  expect(deriveAccountsFromJournal(currentHoldings()).some(hasKnownContributions)).toBe(false);
-  await portfolioStore.getState().setAccountApportsNets("av", 3400);
   await changeTogether(leavingJournal(withdrawal?.id ?? ""));
   expect(shown()).toEqual({ ...before, paidInEur: 4400 });
+
+  await withdraw("1 000");
+  await screen.findAllByText(/est sorti du support/);
+  await changeTogether(leavingJournal(paidIn.id));
+  expect(deriveAccountsFromJournal(currentHoldings()).some(hasKnownContributions)).toBe(false);
 });
 
 test.each([
@@ -264,6 +268,9 @@ test("what was paid in stays known when cash buys a fund, and can be typed where
   expect(isKnown()).toBe(false);
   await portfolioStore.getState().setAccountApportsNets("av", 8200);
   expect([isKnown(), shown().paidInEur]).toEqual([true, 8200]);
+  const withdrawal = currentHoldings().journal.find(({ type }) => type === "CASH_WITHDRAWAL");
+  await correctMoney(withdrawal?.id ?? "", 100);
+  expect(shown().paidInEur).toBe(8200);
 });
 
 test("an entry that is moved before its fund's value says as what it is saved", async () => {

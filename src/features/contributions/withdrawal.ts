@@ -4,11 +4,10 @@ import { roundCents } from "../../core/format/numbers";
 import { namedAs } from "../../core/journal/families";
 import { manualTransactionId } from "../../core/journal/manualEntries";
 import type { CashEntry, TradeEntry } from "../../core/journal/records";
-import { fetchRateOfDay } from "../../core/market/rateOfDay";
+import { requireRateOfDay } from "../../core/portfolio/entering/moneyMoved";
 import { nameOfLine } from "../../core/portfolio/lines/lines";
 import type { Position } from "../../core/portfolio/records";
 import type { ValuedPosition } from "../../core/valuation/valuation";
-import { i18n } from "../../i18n/i18n";
 
 /** The funds of a contract that hold anything: a withdrawal may come out of each. */
 export function fundsOfContract(
@@ -28,8 +27,7 @@ export async function soldForWithdrawal(
   priceLocal: number,
 ): Promise<TradeEntry> {
   const { devise } = fund;
-  const fxRate = await fetchRateOfDay(devise, date.slice(0, 10));
-  if (fxRate === null) throw new Error(i18n.t("versement.validation.noRate", { devise }));
+  const fxRate = await requireRateOfDay(devise, date.slice(0, 10));
   return {
     id: manualTransactionId("SELL"),
     date,

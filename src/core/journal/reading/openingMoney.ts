@@ -102,19 +102,25 @@ function cashOfFunds({ accountId, told, apart, typed: { contributions } }: Opene
     const named = { ...entry, name: entry.instrumentName };
     return earliestDay(apart.filter((fund) => isSameSecurity(fund, named)).map(sinceOf));
   };
-  const cashOf = (entries: readonly Transaction[]) => computeAccountCash(entries, accountId);
   const isPart = (entry: Transaction) => partOfTyped([entry], firstDayOf(entry) ?? "").length > 0;
-  const part = told.filter(isPart).toSorted((a, b) => (dayOfEntry(a) < dayOfEntry(b) ? -1 : 1));
-  const others = told.filter((entry) => !isPart(entry));
+  const moves = told
+    .map((entry) => ({ entry, day: dayOfEntry(entry), isPart: isPart(entry) }))
+    .sort((a, b) =>
+      a.day === b.day ? Number(a.isPart) - Number(b.isPart) : a.day < b.day ? -1 : 1,
+    );
   let partEur = 0;
-  let paidEur = 0;
-  for (const entry of part) {
-    partEur += cashOf([entry]);
+  let thereEur = 0;
+  for (const { entry, isPart } of moves) {
+    const eur = computeAccountCash([entry], accountId);
+    if (!isPart) {
+      thereEur += eur;
+      continue;
+    }
+    partEur += eur;
     // Only money that was there by its day can have paid for a purchase.
-    const thereEur = cashOf(others.filter((one) => dayOfEntry(one) <= dayOfEntry(entry))) - paidEur;
-    const nowEur = Math.min(Math.max(0, -partEur), Math.max(0, thereEur));
-    partEur += nowEur;
-    paidEur += nowEur;
+    const paidEur = Math.min(Math.max(0, -partEur), Math.max(0, thereEur));
+    partEur += paidEur;
+    thereEur -= paidEur;
   }
   return -partEur;
 }

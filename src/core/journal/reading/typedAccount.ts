@@ -43,8 +43,6 @@ export interface TypedShares extends SecurityName {
   boughtOn?: string | undefined;
   /** What he values himself: it counts beside the journal, unless that tells of the security. */
   isApart: boolean;
-  /** It has no shares: the journal tells what money has moved to it from the account's cash, or there. */
-  isSum?: boolean | undefined;
 }
 
 /** A line of the portfolio that holds no shares: it only lends its words to what the journal holds. */

@@ -43,6 +43,13 @@ function movedBy(entry: MoneyEntry): LinePayment {
   };
 }
 
+/** Raises where the market doesn't tell it. */
+export async function requireRateOfDay(devise: string, day: string): Promise<number> {
+  const fxRate = await fetchRateOfDay(devise, day);
+  if (fxRate === null) throw new Error(i18n.t("versement.validation.noRate", { devise }));
+  return fxRate;
+}
+
 /** A fund in another currency: what comes out of it in euros was worth so much there on that day. */
 export async function withRateOfFund<Entry extends JournalEntry>(
   entry: Entry,
@@ -51,9 +58,7 @@ export async function withRateOfFund<Entry extends JournalEntry>(
   if (!isOfMoneyAlone(entry) || isTrade(entry)) return entry;
   const { devise = "EUR" } = findSum(positions, entry) ?? {};
   if (devise === "EUR") return entry;
-  const fxRate = await fetchRateOfDay(devise, entry.date.slice(0, 10));
-  if (fxRate === null) throw new Error(i18n.t("versement.validation.noRate", { devise }));
-  return { ...entry, fxRate };
+  return { ...entry, fxRate: await requireRateOfDay(devise, entry.date.slice(0, 10)) };
 }
 
 /** Whether so much can't have come out of its fund on that day. */

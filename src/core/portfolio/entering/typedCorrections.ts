@@ -181,6 +181,7 @@ export const withoutContributions = (state: Figures, accountId: string) =>
     apportsNets: 0,
     apportsNetsAsOf: undefined,
     apportsAjoutes: undefined,
+    apportsCompris: undefined,
   });
 
 /** What the user's correction of a figure changes among what he typed, and what it tells the journal. */

@@ -12,7 +12,7 @@ import { eurRateOf } from "../../reference/currencies";
 import { exactGrams } from "../../reference/metalPresets";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
 import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
-import { firstDayOf, isOneSum, typedOnOf } from "../lines/playSaid";
+import { firstDayOf, typedOnOf } from "../lines/playSaid";
 import { withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
 
@@ -71,7 +71,6 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     boughtOn:
       dateAchat && dateAchat.slice(0, 10) < (typedOn ?? day) ? dateAchat.slice(0, 10) : undefined,
     isApart: !belongsInJournal(line),
-    isSum: isOneSum(line),
   };
   known.set(line, shares);
   return shares;

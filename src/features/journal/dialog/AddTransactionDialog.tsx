@@ -164,11 +164,18 @@ function TransactionForm(props: AddTransactionDialogProps) {
     () => (editing?.opening ? undefined : typedAfterEntry(form, facts)),
     [form, facts, editing],
   );
-  const isProposed = useMemo(() => {
-    if (!typedAfter) return true;
-    const entry = editing ? entryWithForm(editing, form, editing) : entryOfForm(form, () => "new");
-    return isHeldSince(entry, typedAfter, facts);
-  }, [form, facts, editing, typedAfter]);
+  /** As it would be stored, were it valid. */
+  const drafted = useMemo(
+    () =>
+      editing
+        ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
+        : entryOfForm(form, () => "new"),
+    [form, facts, editing],
+  );
+  const isProposed = useMemo(
+    () => !typedAfter || isHeldSince(drafted, typedAfter, facts),
+    [drafted, facts, typedAfter],
+  );
   const isIncluded = includedAnswer ?? isProposed;
   // What was said of an old entry isn't said again for the sake of a note.
   const answer = editing ? includedAnswer : isIncluded;
@@ -183,18 +190,14 @@ function TransactionForm(props: AddTransactionDialogProps) {
   ) as ManualTxErrors;
   const oversell = useMemo(() => {
     if (SHARE_FIELDS.some((field) => errors[field])) return null;
-    const entry = editing
-      ? entryWithForm(facts.transactions.get(editing.id) ?? editing, form, editing)
-      : entryOfForm(form, () => "new");
-    return oversellAfterEntering(facts, counted(entry, typedAfter, answer), editing);
-  }, [form, errors, facts, editing, typedAfter, answer]);
+    return oversellAfterEntering(facts, counted(drafted, typedAfter, answer), editing);
+  }, [drafted, errors, facts, editing, typedAfter, answer]);
   const toldRow = useMemo(() => {
     if (Object.keys(errors).length > 0) return undefined;
     if (!editing) return rowToldAlready(form, facts);
     if (editing.opening || form.accountId === editing.accountId) return undefined;
-    const stored = facts.transactions.get(editing.id) ?? editing;
-    return rowToldThere(entryWithForm(stored as JournalEntry, form, editing), facts);
-  }, [form, errors, facts, editing]);
+    return rowToldThere(drafted, facts);
+  }, [form, drafted, errors, facts, editing]);
   /** Each with the text that says what to do about it. */
   const obstacles: [isInTheWay: boolean, text: string][] = [
     [

@@ -8,13 +8,14 @@ import { openConfirm } from "../../../core/requests/dialogs";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
 import { deleteTypedShares, laterSaleText } from "../deletingShares";
+import { txTypeKey } from "../entryCells";
 import { TEXTS } from "./fields";
 
 function confirmDeleting(entry: Transaction, facts: Facts): Promise<boolean> {
   const payment = paymentOf(facts.transactions, entry);
   const oversell = oversellAfterDeleting(facts, entry);
   const text = (key: string, values = {}) => i18n.t(`${TEXTS}.delete.${key}`, values);
-  const type = i18n.t(`transactions.type.${entry.type}`);
+  const type = i18n.t(txTypeKey(entry));
   const message = [
     text("message", { type, date: entry.date.slice(0, 10) }),
     ...(payment

@@ -333,3 +333,11 @@ test("money that waits as cash has paid for no older purchase", async () => {
   await enterAmount("300", { type: "CASH_DEPOSIT", date: "2026-03-01" });
   expect(shown()).toEqual({ ...waiting, cashEur: 2300, paidInEur: 9300 });
 });
+
+test("after a withdrawal the next one is proposed from the only fund again", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await withdraw("1 000");
+  await userEvent.click(await screen.findByRole("button", { name: "Ajouter une autre" }));
+  await userEvent.selectOptions(screen.getByLabelText("Type de transaction"), "CASH_WITHDRAWAL");
+  expect(screen.getByLabelText(/^Pris sur/)).toHaveDisplayValue("Fonds euros");
+});

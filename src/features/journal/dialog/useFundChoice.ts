@@ -23,7 +23,7 @@ export function useFundChoice(
   { type, accountId }: Pick<ManualTxForm, "type" | "accountId">,
   editing: JournalEntry | undefined,
 ) {
-  const [chosen, setChosen] = useState<string>();
+  const [chosen, setChosen] = useState("");
   const positions = usePositionsWithQuotes();
   const fxRates = useStore(portfolioStore, (state) => state.fxRates);
   const account = findAccount(useDerivedAccounts(), accountId);
@@ -41,18 +41,19 @@ export function useFundChoice(
   const hasOthers = others.length > 0 || (account?.liquidites ?? 0) > 0;
   const proposed = only && !hasOthers ? positionKey(only) : "";
   const toldValue = told ? positionKey(told) : IN_CASH;
-  const value = chosen ?? (editing ? toldValue : proposed);
-  const isOffered = [IN_CASH, ...funds.map(positionKey)].includes(value);
+  const offered = [IN_CASH, ...funds.map(positionKey)];
+  const isOffered = (key: string) => offered.includes(key);
+  const value = [chosen, editing ? toldValue : proposed].find(isOffered) ?? "";
   const fund = funds.find((line) => positionKey(line) === value);
   const isAsTold = !isAsked || (editing !== undefined && fund === told);
   const names = useMemo(() => (isAsTold ? {} : namesOf(fund)), [isAsTold, fund]);
   return {
     funds,
-    value: isOffered ? value : "",
+    value,
     fund,
     /** Of one unit, as far as it is known: how many went for the money hangs on it. */
     price: fund && !isOneSum(fund) ? proposedPrice(priceInLineCurrency(fund, fxRates)) : undefined,
-    isMissing: funds.length > 0 && !isOffered,
+    isMissing: funds.length > 0 && value === "",
     /** What the form says of it; an entry that is corrected calls it as it did. */
     names,
     onChange: setChosen,

@@ -22,6 +22,7 @@ const TYPED: TypedAccount = {
       day: TYPED_ON,
       quantity: 10,
       costEur: 500,
+      firstCostEur: 500,
       added: [],
       devise: "EUR",
       fxRate: 1,

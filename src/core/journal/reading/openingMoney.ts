@@ -1,7 +1,6 @@
 import { i18n } from "../../../i18n/i18n";
 import { earliestDay, latestDay } from "../../format/calendar";
 import { roundCents, sum } from "../../format/numbers";
-import { isSameSecurity } from "../../reference/securities";
 import { computeAccountCash, computeNetContributions, signedAmountEur } from "../engine";
 import { isOfMoneyAlone, isTrade } from "../families";
 import type { CashEntry, CorrectionEntry, JournalEntry, ToldEntry, Transaction } from "../records";
@@ -16,6 +15,7 @@ import {
   reaches,
 } from "./told";
 import type { PaidIn, TypedAccount, TypedAmount, TypedShares } from "./typedAccount";
+import { spentOnFunds } from "./waitingMoney";
 
 interface OpenedAccount {
   accountId: string;
@@ -88,41 +88,6 @@ function cashBefore(
   if (!partOfCash.some(isToldByBroker)) return cashEur;
   if (isGuess || isOutdone) return 0;
   return isRounded ? deletedEur : cashEur;
-}
-
-/**
- * Where money moves between funds in euros, it may wait as cash for weeks: all that is told counts. But of what
- * was part of the first figures that were typed, nobody tells where it went, or where it came from.
- */
-function cashOfFunds({ accountId, told, apart, typed: { contributions } }: OpenedAccount): number {
-  const sinceOf = ({ day, since = day }: TypedShares) => since;
-  const begunOn = contributions && earliestDay([contributions.day, ...apart.map(sinceOf)]);
-  const firstDayOf = (entry: Transaction) => {
-    if (!isOfMoneyAlone(entry)) return begunOn;
-    const named = { ...entry, name: entry.instrumentName };
-    return earliestDay(apart.filter((fund) => isSameSecurity(fund, named)).map(sinceOf));
-  };
-  const isPart = (entry: Transaction) => partOfTyped([entry], firstDayOf(entry) ?? "").length > 0;
-  const moves = told
-    .map((entry) => ({ entry, day: dayOfEntry(entry), isPart: isPart(entry) }))
-    .sort((a, b) =>
-      a.day === b.day ? Number(a.isPart) - Number(b.isPart) : a.day < b.day ? -1 : 1,
-    );
-  let partEur = 0;
-  let thereEur = 0;
-  for (const { entry, isPart } of moves) {
-    const eur = computeAccountCash([entry], accountId);
-    if (!isPart) {
-      thereEur += eur;
-      continue;
-    }
-    partEur += eur;
-    // Only money that was there by its day can have paid for a purchase.
-    const paidEur = Math.min(Math.max(0, -partEur), Math.max(0, thereEur));
-    partEur += paidEur;
-    thereEur -= paidEur;
-  }
-  return -partEur;
 }
 
 /** How much of a payment went into shares that the broker doesn't tell. */
@@ -218,8 +183,11 @@ export function openings(account: OpenedAccount): readonly Transaction[] {
   const ofBeginning = shares.filter((entry) => !paidIn.some(paidFor(entry, typed)));
   const firstSaid = ofBeginning.flatMap((entry) => linesOf(entry, typed).map(({ since }) => since));
   const lastDay = latestDay([contributions?.day, ...firstSaid]);
+  const begunOn = typed.isContract
+    ? earliestDay([lastDay, ...typed.shares.map(({ day, since = day }) => since)])
+    : lastDay;
   const hasMovedMoney = told.some(isOfMoneyAlone);
-  const cash = typed.cash ?? (lastDay && !hasMovedMoney ? NO_CASH(lastDay) : undefined);
+  const cash = typed.cash ?? (lastDay && begunOn ? NO_CASH(begunOn) : undefined);
   const apartEur = sum(apart.map(({ costEur }) => costEur));
   const day = latestDay([
     cash?.day,
@@ -228,13 +196,18 @@ export function openings(account: OpenedAccount): readonly Transaction[] {
     ...apart.map((line) => line.day),
   ]);
   if (!day) return shares;
-  const cashEur = cash ? cashBefore(account, cash) : cashOfFunds(account);
+  const spent = spentOnFunds(accountId, told, typed, cash);
+  const cashEur = (cash ? cashBefore(account, cash) : 0) - spent.untoldEur;
   // Cash that nobody typed is unknown: it proves nothing against contributions that he typed.
   const isWhole = typed.cash !== undefined && roundCents(cashEur + costOf(ofBeginning)) === 0;
   // What funds have cost says nothing of it once money has moved between them with its gain.
   const paidInUntoldEur = hasMovedMoney ? 0 : cashEur + costOf(shares) + apartEur;
   const contributionsEur = contributions
-    ? paidInBefore(account, contributions, isWhole)
+    ? paidInBefore(
+        { ...account, typed: { ...typed, paidIn: spent.paidIn } },
+        contributions,
+        isWhole,
+      )
     : paidInUntoldEur;
   const forOrdersEur = cash && contributions ? paidForOrders(account, cash) : 0;
 

@@ -28,6 +28,8 @@ export interface TypedShares extends SecurityName {
   typedOn?: string | undefined;
   quantity: number;
   costEur: number;
+  /** What it had cost when it was said first. */
+  firstCostEur: number;
   /** Nobody has told what some of them have cost. */
   isCostUnknown?: boolean | undefined;
   /** What a unit of the shares that were held on an earlier day has cost, as the user has corrected it. */
@@ -59,6 +61,8 @@ export interface TypedAmount {
 
 /** What the user typed of an account. */
 export interface TypedAccount {
+  /** It has no cash of its own: see `spentOnFunds`. */
+  isContract?: boolean;
   shares: readonly TypedShares[];
   emptyLines?: readonly EmptyLine[];
   cash?: TypedAmount | undefined;

@@ -1,5 +1,10 @@
 import type { Account, TypedAmounts } from "../../accounts/records";
-import { hasKnownCash, hasKnownContributions, positionAccountId } from "../../accounts/rules";
+import {
+  hasKnownCash,
+  hasKnownContributions,
+  isContract,
+  positionAccountId,
+} from "../../accounts/rules";
 import { latestDay } from "../../format/calendar";
 import type {
   AddedShares,
@@ -13,7 +18,7 @@ import { exactGrams } from "../../reference/metalPresets";
 import { costOfLines, rateOfLine } from "../lines/lineCosts";
 import { belongsInJournal, dayOfLine, LONG_AGO, positionKey } from "../lines/lines";
 import { firstDayOf, typedOnOf } from "../lines/playSaid";
-import { withoutMoneyMoved } from "../lines/saidOfLine";
+import { asSaidFirst, withoutMoneyMoved } from "../lines/saidOfLine";
 import type { Position } from "../records";
 
 /** What is left of the shares that were added since a day: a withdrawal has taken its part of all that was there. */
@@ -62,6 +67,7 @@ function sharesOfLine(line: Position, fxRates: FxRates | null): TypedShares {
     typedOn,
     quantity: exactGrams(quantite, metalUnit),
     costEur: costOfLines([withoutMoneyMoved(line)], fxRates),
+    firstCostEur: costOfLines([asSaidFirst(line)], fxRates),
     isCostUnknown: line.isCostUnknown,
     // Figures that were typed since tell the whole cost anew.
     openingCost: openingCost?.typedOn === (typedOn ?? day) ? openingCost : undefined,
@@ -94,6 +100,7 @@ function typedAccount(
   const later = apportsAjoutes.filter(({ date }) => !isPaidInTyped || date > paidInDay);
   const laterEur = later.reduce((sum, { montantEur }) => sum + montantEur, 0);
   return {
+    isContract: isContract(account),
     shares,
     emptyLines,
     cash: hasKnownCash(amounts) ? { eur: liquidites, day: cashDay } : undefined,

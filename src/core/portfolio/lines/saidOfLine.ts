@@ -4,7 +4,15 @@ import { PART_OF_ALL } from "../../journal/reading/told";
 import type { LinePayment, Position, SaidFigures, SaidOfLine } from "../records";
 import { rateOfLine } from "./lineCosts";
 import { dayOfLine, withChanges } from "./lines";
-import { FIGURES, type Figure, isOneSum, isPayment, lastFigure, play } from "./playSaid";
+import {
+  FIGURES,
+  type Figure,
+  firstDayOf,
+  isOneSum,
+  isPayment,
+  lastFigure,
+  play,
+} from "./playSaid";
 
 /*
  * What a line shows is always the outcome of what was said of it, and stored beside that. Documents and
@@ -188,6 +196,16 @@ export function withoutMoneyMoved(line: Position): Position {
   if (!line.versements?.some(({ entry }) => entry)) return line;
   const { prixRevient, movedCost } = play(saidOf(line), true);
   return withChanges(line, { prixRevient: prixRevient - movedCost, eurRate: line.eurRate });
+}
+
+/** The line as it was said first: with what had moved by then, as far as that was part of it. */
+export function asSaidFirst(line: Position): Position {
+  const day = firstDayOf(line);
+  const isPart = ({ date, onTopOf = date, entry }: LinePayment) =>
+    entry !== undefined && onTopOf < day;
+  const first = saidOf(line).filter((one) => one.date <= day && (!isPayment(one) || isPart(one)));
+  const { quantite, prixRevient } = play(first, line.valorisationManuelle === true);
+  return withChanges(line, { quantite, prixRevient, eurRate: line.eurRate });
 }
 
 /** Who tells what all of the shares have cost corrects no part of it any more. */

@@ -6,7 +6,7 @@ import { messageOf } from "../../core/format/messageOf";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
-import { useJournal } from "../../core/portfolio/journal";
+import { useHoldings, useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { getSectorInfo } from "../../core/reference/sectors";
 import { DialogFrame } from "../../ui/DialogFrame";
@@ -25,7 +25,13 @@ import {
   withChanges,
   withoutInstrument,
 } from "./addPositionForm";
-import { type AddLine, addBoughtLine, isForJournal, paymentChosen } from "./enterPurchase";
+import {
+  type AddLine,
+  addBoughtLine,
+  isForJournal,
+  paymentChosen,
+  waitingMoney,
+} from "./enterPurchase";
 import {
   AddPositionSearch,
   IdentifiedInstrumentCard,
@@ -65,12 +71,14 @@ function AddPositionPanel(props: PanelProps) {
     accounts.find(({ id }) => id === compteId),
   );
   const journal = useJournal();
+  // Where money waits, its choice says what the journal gets.
+  const isWaited = waitingMoney(compteId, useHoldings()) > 0;
   const isJournalFed = useMemo(() => hasEntries(journal, compteId), [journal, compteId]);
   const sectors = useSectors();
   const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));
   const [error, setError] = useState<string>();
   const [isResolving, setIsResolving] = useState(false);
-  const [isPaidIn, setIsPaidIn] = useState(true);
+  const [isPaidIn, setIsPaidIn] = useState<boolean>();
   const startRun = useLatestRun();
 
   const change = (changes: Partial<AddPositionForm>) => {
@@ -196,7 +204,9 @@ function AddPositionPanel(props: PanelProps) {
             onConfirm={(isPeaConfirmed) => setForm({ ...form, isPeaConfirmed })}
           />
         )}
-        {isEntered && isIdentified && <JournalNotice onSwitch={onSwitchToTransaction} />}
+        {isEntered && isIdentified && !isWaited && (
+          <JournalNotice onSwitch={onSwitchToTransaction} />
+        )}
         {error && <Notice tone="error">{error}</Notice>}
       </div>
     </DialogFrame>

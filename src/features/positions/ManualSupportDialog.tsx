@@ -44,7 +44,7 @@ function ManualSupportPanel(props: Omit<ManualSupportDialogProps, "open">) {
     prixRevient: "",
     dateValeur: dayKey(new Date()),
   });
-  const [isPaidIn, setIsPaidIn] = useState(true);
+  const [isPaidIn, setIsPaidIn] = useState<boolean>();
   const [error, setError] = useState<string>();
   const change = (changes: Partial<typeof form>) =>
     setForm((current) => ({ ...current, ...changes }));

@@ -1,41 +1,48 @@
 import { useTranslation } from "react-i18next";
-import { useStore } from "zustand";
 import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
-import { useJournal } from "../../core/portfolio/journal";
-import { portfolioStore } from "../../core/portfolio/portfolioStore";
+import { useHoldings, useJournal } from "../../core/portfolio/journal";
 import { convertToEur } from "../../core/reference/currencies";
 import { useDisplayCurrency } from "../../core/valuation/hooks";
 import { Checkbox } from "../../ui/Checkbox";
-import { typedContributions } from "./enterPurchase";
+import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
+import { typedContributions, waitingMoney } from "./enterPurchase";
 
 interface PaidInChoiceProps {
   accountId: string | undefined;
   quantity: string;
   unitCost: string;
   currency: string;
-  isPaidIn: boolean;
+  /** Nothing as long as the user leaves what the form proposes. */
+  isPaidIn: boolean | undefined;
   onChange: (isPaidIn: boolean) => void;
 }
 
 /**
  * Where the user says himself what he has paid in, a purchase that isn't added there passes for a
- * gain. Nothing for an account whose journal counts the contributions, or that has none typed.
+ * gain. Nothing for an account whose journal counts the contributions, or that has none typed, but where money
+ * waits in a contract: then one of the two has paid.
  */
 export function PaidInChoice(props: PaidInChoiceProps) {
   const { accountId, quantity, unitCost, currency, isPaidIn, onChange } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const accounts = useStore(portfolioStore, (state) => state.accounts);
-  const positions = useStore(portfolioStore, (state) => state.positions);
-  const fxRates = useStore(portfolioStore, (state) => state.fxRates);
+  const holdings = useHoldings();
+  const { accounts, positions, fxRates } = holdings;
   const journal = useJournal();
   const cost = (parseAmount(quantity) ?? 0) * (parseAmount(unitCost) ?? 0);
   if (!accountId || !(cost > 0)) return null;
+  const costEur = convertToEur(cost, currency, fxRates);
+  const waitingEur = waitingMoney(accountId, holdings);
+  if (waitingEur > 0) {
+    return (
+      <WaitingMoneyChoice {...{ waitingEur, costEur, onChange }} isPaidIn={isPaidIn ?? false} />
+    );
+  }
   const typed = typedContributions(accountId, { accounts, positions, fxRates }, journal);
   if (!typed) return null;
   const { eur: before, unspentEur } = typed;
-  const newEur = roundCents(convertToEur(cost, currency, fxRates) - unspentEur);
+  const newEur = roundCents(costEur - unspentEur);
   const paid = { paid: format(before) };
   if (newEur <= 0)
     return <p className="text-sm text-muted">{t("addPosition.paidByTyped", paid)}</p>;
@@ -48,8 +55,42 @@ export function PaidInChoice(props: PaidInChoiceProps) {
       hint={t(unspentEur > 0 ? "addPosition.paidInPartly" : "addPosition.paidInHint", {
         unspent: format(unspentEur),
       })}
-      checked={isPaidIn}
+      checked={isPaidIn ?? true}
       onChange={onChange}
     />
+  );
+}
+
+interface WaitingMoneyChoiceProps {
+  waitingEur: number;
+  costEur: number;
+  isPaidIn: boolean;
+  onChange: (isPaidIn: boolean) => void;
+}
+
+function WaitingMoneyChoice({ waitingEur, costEur, isPaidIn, onChange }: WaitingMoneyChoiceProps) {
+  const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
+  const text = (key: string, values = {}) => t(`addPosition.waitingMoney.${key}`, values);
+  const question = text("question", { waiting: format(waitingEur) });
+  const newEur = isPaidIn ? costEur : roundCents(costEur - waitingEur);
+  return (
+    <div data-testid="waiting-money">
+      <p className="mb-1.5">{question}</p>
+      <SegmentedSwitch
+        label={question}
+        value={isPaidIn ? "paidIn" : "waiting"}
+        onChange={(payer) => onChange(payer === "paidIn")}
+        options={[
+          { value: "waiting", label: text("waiting") },
+          { value: "paidIn", label: text("paidIn") },
+        ]}
+      />
+      <p className="mt-1 text-sm text-muted">
+        {newEur > 0
+          ? text(isPaidIn ? "paidInHint" : "partlyHint", { paidIn: format(newEur) })
+          : text("waitingHint", { left: format(waitingEur - costEur) })}
+      </p>
+    </div>
   );
 }

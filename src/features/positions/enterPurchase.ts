@@ -1,5 +1,6 @@
 import {
   findAccount,
+  isContract,
   positionAccountId,
   positionsOfAccount,
   requireAccount,
@@ -11,12 +12,17 @@ import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { fetchRateOfDay } from "../../core/market/rateOfDay";
+import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
-import type { Facts } from "../../core/portfolio/facts";
+import { findSum } from "../../core/portfolio/entering/moneyMoved";
+import type { Facts, Holdings } from "../../core/portfolio/facts";
 import { hasEntries, linesToldByJournal } from "../../core/portfolio/holdings/linesInJournal";
+import { readHoldings } from "../../core/portfolio/holdings/readJournal";
 import { costOfLines } from "../../core/portfolio/lines/lineCosts";
-import { belongsInJournal } from "../../core/portfolio/lines/lines";
+import { belongsInJournal, positionKey } from "../../core/portfolio/lines/lines";
+import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import type { PositionActions, PurchaseOfLine } from "../../core/portfolio/lines/positionActions";
+import { withSaid } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { exactGrams, sizeOfPiece } from "../../core/reference/metalPresets";
@@ -54,16 +60,31 @@ interface Purchase {
   changes: DocumentChange[];
 }
 
+/** A fund in euros is worth nothing before its purchase, and then what its owner says. */
+function boughtAsSum(line: Position): Purchase {
+  const { coursManuel = 0, asOf: date = "" } = line;
+  const valuing = portfolioStore.changing(({ positions }) => ({
+    positions: positions.map((other) =>
+      positionKey(other) === positionKey(line) ? withSaid(other, { date, coursManuel }) : other,
+    ),
+  }));
+  return { line: { ...line, prixRevient: 0, coursManuel: 0 }, changes: [valuing] };
+}
+
 /**
- * Where the account has a journal: a purchase and the deposit that paid it, so that its
- * cash stays right, after what was typed of the security.
+ * Where the account has a journal: a purchase, and the deposit of what its cash doesn't pay, after what was
+ * typed of the security.
  */
-async function enteringPurchase(line: Position): Promise<Purchase> {
-  if (!isForJournal(line)) return { line, changes: [] };
-  const { devise, compteId: accountId = "" } = line;
-  const date = dayKey(new Date());
+async function enteringPurchase(line: Position, { cashEur }: Payment): Promise<Purchase> {
+  const { devise, compteId: accountId = "", asOf: date = dayKey(new Date()) } = line;
+  // Where the contract has such a fund, the journal would take its purchase for one of that.
+  const isNew = !findSum(portfolioStore.getState().positions, { ...line, accountId });
+  const isChosen = cashEur !== undefined && line.prixRevient > 0 && isNew;
+  if (!isChosen && !isForJournal(line)) return { line, changes: [] };
   const fxRate = await fetchRateOfDay(devise, date);
   if (fxRate === null) throw new Error(i18n.t("addPosition.journalNoRate", { devise }));
+  const { quantity, priceLocal } = inExactGrams(line);
+  const isSum = isOneSum(line);
   const { deposit, buy } = buildBuyWithDeposit({
     accountId,
     date,
@@ -71,21 +92,40 @@ async function enteringPurchase(line: Position): Promise<Purchase> {
     isin: line.isin,
     instrumentName: line.nom,
     isListed: line.isListed,
-    ...inExactGrams(line),
+    quantity: isSum ? 0 : quantity,
+    priceLocal: isSum ? 0 : priceLocal,
     deviseInstrument: devise,
     fxRate,
+    paidEur: quantity * priceLocal * fxRate,
   });
   const metalPreset = line.metalUnit?.presetId;
   const added = { ...buy, isPosition: true, ...(metalPreset && { metalPreset }) };
-  return {
-    // The journal counts the shares: the line brings its words.
-    line: { ...line, quantite: 0, prixRevient: 0 },
-    changes: await enteringInJournal([deposit, added]),
-  };
+  const newEur = roundCents(deposit.amountEur - (cashEur ?? 0));
+  const paidIn = cashEur ? { ...deposit, amountEur: newEur } : deposit;
+  // The day of a fund's value may be past: all that was typed since lacks the purchase.
+  const today = dayKey(new Date());
+  const onTopOf = date < today && { onTopOf: today };
+  const entries = [...(newEur > 0 ? [paidIn] : []), added].map((entry) => ({
+    ...entry,
+    ...onTopOf,
+  }));
+  const entering = await enteringInJournal(entries);
+  // The journal counts the shares: the line brings its words.
+  const bought = isSum
+    ? boughtAsSum(line)
+    : { line: { ...line, quantite: 0, prixRevient: 0 }, changes: [] };
+  return { line: bought.line, changes: [...entering, ...bought.changes] };
 }
 
 export type AddLine = PositionActions["addPosition"];
-type Payment = Pick<PurchaseOfLine, "isPaidIn" | "unspentEur">;
+
+interface Payment extends Pick<PurchaseOfLine, "isPaidIn" | "unspentEur"> {
+  /**
+   * Where money waits in a contract, how much of it may pay: none if all was paid in. A purchase is entered then,
+   * also of a line that else counts beside the journal.
+   */
+  cashEur?: number;
+}
 
 /**
  * What the user typed of an account's contributions, and how much of it has bought nothing yet: that
@@ -103,11 +143,24 @@ export function typedContributions(
   return { eur, unspentEur: Math.max(0, roundCents(eur - spentEur - liquidites)) };
 }
 
-/** How the form of a new line pays for it, where the user agrees to what that proposes. */
-export function paymentChosen(accountId: string, isPaidIn: boolean): Payment {
-  const { transactions } = transactionStore.getState();
-  const typed = typedContributions(accountId, portfolioStore.getState(), transactions);
-  return { isPaidIn, unspentEur: typed?.unspentEur ?? 0 };
+/** Money that has come out of a fund of a contract, as its journal tells, and that no other has got yet. */
+export function waitingMoney(accountId: string, holdings: Holdings): number {
+  const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
+  const isTold = holdings.journal.some((entry) => entry.accountId === accountId);
+  return isContract(account) && isTold ? Math.max(0, account?.liquidites ?? 0) : 0;
+}
+
+/**
+ * How the form of a new line pays for it, where the user agrees to what that proposes: money that waits pays,
+ * unless he says that it was paid in.
+ */
+export function paymentChosen(accountId: string, isPaidIn: boolean | undefined): Payment {
+  const told = transactionStore.getState();
+  const portfolio = portfolioStore.getState();
+  const waitingEur = waitingMoney(accountId, readHoldings(told, portfolio));
+  if (waitingEur > 0) return { cashEur: isPaidIn ? 0 : waitingEur };
+  const typed = typedContributions(accountId, portfolio, told.transactions);
+  return { isPaidIn: isPaidIn ?? true, unspentEur: typed?.unspentEur ?? 0 };
 }
 
 /**
@@ -120,7 +173,7 @@ export async function addBoughtLine(
   payment: Payment,
 ): Promise<void> {
   let unprepared: { failure: unknown } | undefined;
-  const purchase = await enteringPurchase(line).catch((failure: unknown): Purchase => {
+  const purchase = await enteringPurchase(line, payment).catch((failure: unknown): Purchase => {
     if (isCounted(line)) throw failure;
     unprepared = { failure };
     return { line, changes: [] };

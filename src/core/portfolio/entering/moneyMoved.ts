@@ -7,7 +7,7 @@ import { fetchRateOfDay } from "../../market/rateOfDay";
 import { isSameSecurity } from "../../reference/securities";
 import { nameOfLine } from "../lines/lines";
 import { isOneSum } from "../lines/playSaid";
-import { dayOfValue, withMoneyOfEntry } from "../lines/saidOfLine";
+import { dayOfValue, withMoneyOfEntry, withoutEntryOf } from "../lines/saidOfLine";
 import type { LinePayment, Position } from "../records";
 
 /*
@@ -87,3 +87,7 @@ export const withMoneyMoved = (positions: Position[], entries: readonly JournalE
   entries.reduce((lines, entry) => withMoneyOf(lines, entry.id, entry), positions);
 
 export const withoutMoneyOf = (positions: Position[], id: string) => withMoneyOf(positions, id);
+
+/** The money stays in its fund, as if it had been typed there. */
+export const withMoneyTyped = (positions: Position[], id: string) =>
+  positions.map((line) => withoutEntryOf(line, id));

@@ -18,7 +18,7 @@ import { withPurchase } from "../lines/purchases";
 import { withoutShares } from "../lines/saidOfLine";
 import type { Position } from "../records";
 import type { PortfolioState } from "../state";
-import { withoutMoneyOf } from "./moneyMoved";
+import { withMoneyTyped, withoutMoneyOf } from "./moneyMoved";
 import type { Figures } from "./typedCorrections";
 
 const isAddedPosition = (entry: ToldEntry): entry is TradeEntry =>
@@ -42,12 +42,17 @@ export function withoutJournalOf(
       positionFromJournal(journal.values(), read.accountId, read.ticker) !== undefined
     );
   };
-  const added = [...told.transactions.values()]
-    .filter(isAddedPosition)
-    .filter((entry) => accountIds.has(entry.accountId) && isHeld(entry));
-  const positionsTyped = [...told.transactions.values()]
-    .filter((entry) => accountIds.has(entry.accountId) && isOfMoneyAlone(entry))
-    .reduce((lines, { id }) => withoutMoneyOf(lines, id), state.positions);
+  const entries = [...told.transactions.values()].filter((entry) =>
+    accountIds.has(entry.accountId),
+  );
+  const added = entries.filter(isAddedPosition).filter(isHeld);
+  const positionsTyped = entries
+    .filter(isOfMoneyAlone)
+    .reduce(
+      (lines, entry) =>
+        isAddedPosition(entry) ? withMoneyTyped(lines, entry.id) : withoutMoneyOf(lines, entry.id),
+      state.positions,
+    );
   const { positions, accounts, liquidites, apportsNets } = added.reduce<Figures>(withAdded, {
     ...state,
     positions: positionsTyped,

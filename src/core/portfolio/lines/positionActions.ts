@@ -60,7 +60,7 @@ export interface PurchaseOfLine {
   isPaidIn?: boolean;
   /** So much of these had bought nothing yet: only what the line cost beyond it comes on top. */
   unspentEur?: number;
-  /** What belongs to the same purchase: it is written with the line, or neither is. */
+  /** What belongs to the same purchase, after the line: all is written, or nothing. */
   along?: readonly DocumentChange[];
   onWritten?: () => void;
 }
@@ -257,7 +257,7 @@ export function createPositionActions(
           ];
         },
       );
-      await changeTogether([...along, adding]);
+      await changeTogether([adding, ...along]);
       onWritten?.();
       if (line.valorisationManuelle !== true) await fetchQuotesOf([line.ticker], "addPosition");
     },

@@ -191,6 +191,17 @@ export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePaym
   return showing(isSaidAnew ? withPayment(others, changed) : corrected, line);
 }
 
+/** The line keeps what the entry has moved, and forgets the entry. */
+export function withoutEntryOf(line: Position, entry: string): Position {
+  if (!line.versements?.some((one) => one.entry === entry)) return line;
+  const said = saidOf(line).map((one): SaidOfLine => {
+    if (!isPayment(one) || one.entry !== entry) return one;
+    const { entry: _, ...payment } = one;
+    return payment;
+  });
+  return showing(said, line);
+}
+
 /** The line with what was paid in for it: money that has moved within its account was paid in before. */
 export function withoutMoneyMoved(line: Position): Position {
   if (!line.versements?.some(({ entry }) => entry)) return line;

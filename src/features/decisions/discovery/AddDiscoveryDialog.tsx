@@ -63,7 +63,7 @@ function PurchaseDialog({ found, onClose, onAdded }: PurchaseDialogProps) {
   const accounts = useScopedAccounts();
   const { form, change, destination } = useForm(found, accounts);
   const [accountId, setAccountId] = useState<string>();
-  const [isPaidIn, setIsPaidIn] = useState(true);
+  const [isPaidIn, setIsPaidIn] = useState<boolean>();
   const [error, setError] = useState<string>();
   const customSectors = useStore(portfolioStore, (state) => state.customSectors);
 

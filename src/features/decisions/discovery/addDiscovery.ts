@@ -21,7 +21,7 @@ export async function addDiscovery(
   bought: Omit<Position, "compteId">,
   destination: Destination,
   accountId: string | undefined,
-  isPaidIn: boolean,
+  isPaidIn: boolean | undefined,
 ): Promise<Position> {
   const position = { ...bought, compteId: accountId ?? (await openAccount(destination)) };
   await addBoughtLine(

@@ -39,7 +39,7 @@ export function spentOnFunds(
   let newlyPaidIn = paidIn;
   for (const fund of funds) {
     const { line, since, firstCostEur } = fund;
-    const own = new Set(partOfTyped(moved.filter(isOf(fund)), since));
+    const own = new Set(partOfTyped(moved, since).filter(isOf(fund)));
     partEur += cashOf(own);
     moved = moved.filter((entry) => !own.has(entry));
     if (since <= cash.day) continue;

@@ -21,7 +21,10 @@ export function datedFigures(accountId: string, { positions, accounts }: Typed):
     const isOnTop = paidIn.some((payment) => payment.line === line && payment.day === typedOn);
     return isApart || isOnTop ? [] : [typedOn];
   });
-  const cashDay = cash?.day ?? latestDay([contributions?.day, ...daysOfShares]);
+  const dayWithoutCash = typed.isContract
+    ? latestDay(shares.map(({ day, since = day }) => since))
+    : latestDay([contributions?.day, ...daysOfShares]);
+  const cashDay = cash?.day ?? dayWithoutCash;
   return [
     ...[cashDay, contributions?.day].flatMap((day) => (day ? [{ day }] : [])),
     ...shares.map((security) => ({ day: security.day, security })),

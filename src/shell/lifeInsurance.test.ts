@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { roundCents } from "../core/format/numbers";
 import { amountToText } from "../core/format/parseAmount";
-import { transactionStore } from "../core/journal/transactionStore";
+import type { JournalEntry } from "../core/journal/records";
+import { requireEntry, transactionStore } from "../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../core/portfolio/accounts/derivedAccounts";
 import { leavingJournal } from "../core/portfolio/entering/enteringInJournal";
 import { withoutJournalOf } from "../core/portfolio/entering/purgedJournal";
@@ -11,9 +12,10 @@ import type { Position } from "../core/portfolio/records";
 import { changeTogether } from "../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../core/valuation/effectivePositions";
 import { type ValuedPosition, valuePosition } from "../core/valuation/valuation";
+import { fundsOfContract } from "../features/contributions/contractFunds";
 import { recordVersements } from "../features/contributions/recordVersements";
-import { dayTypedSince } from "../features/contributions/typedSince";
-import { fundsOfContract } from "../features/contributions/withdrawal";
+import { contributionModeOf, dayTypedSince } from "../features/contributions/typedSince";
+import { correctable } from "../features/journal/form/editedEntry";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
@@ -53,28 +55,30 @@ const PAID_IN = 81_000;
 /** Money that came into funds, or went out of them. */
 interface Event {
   day: number;
-  type: "premium" | "withdrawal" | "interest" | "switch" | "sale" | "purchase";
+  type: "premium" | "withdrawal" | "interest" | "fee" | "switch" | "sale" | "purchase";
   fund: Fund;
   to: Fund;
   eur: number;
   /** Its owner never enters it: the next statement holds it. */
   isUntold: boolean;
+  /** A premium that is entered on its fund, and not in the journal. */
+  isByFund?: boolean;
 }
 
 const changeOf = ({ type, fund, to, eur }: Event, asked: Fund): number => {
   if (type === "switch") return (asked === to ? eur : 0) - (asked === fund ? eur : 0);
   if (asked !== fund) return 0;
-  return type === "withdrawal" || type === "sale" ? -eur : eur;
+  return ["withdrawal", "fee", "sale"].includes(type) ? -eur : eur;
 };
 
-/** What leaves takes its part of the cost along, and interest has cost nothing. */
+/** What leaves takes its part of the cost along; interest has cost nothing, and a fee leaves a sum's cost alone. */
 function fundOn(day: number, fund: Fund, events: readonly Event[]) {
   let [value, cost] = [START[fund], 0.9 * START[fund]];
   for (const event of events.toSorted((a, b) => a.day - b.day)) {
     if (event.day > day) break;
     const eur = changeOf(event, fund);
-    if (eur < 0) cost *= (value + eur) / value;
-    else if (event.type !== "interest") cost += eur;
+    const isByItself = event.type === "interest" || (event.type === "fee" && isSum(fund));
+    if (!isByItself) cost = eur < 0 ? (cost * (value + eur)) / value : cost + eur;
     value += eur;
   }
   return { value, cost };
@@ -131,35 +135,45 @@ interface Slip {
   event: Event;
 }
 
-async function mistype({ type, fund, eur, day }: Event): Promise<string> {
-  const kind = type === "interest" ? "INTEREST" : "CASH_WITHDRAWAL";
-  return enterMoney(kind, lineOf(fund), 3 * eur, { date: dayAt(day) });
+const ENTERED = {
+  premium: "CASH_DEPOSIT",
+  withdrawal: "CASH_WITHDRAWAL",
+  interest: "INTEREST",
+  fee: "FEE",
+  sale: "SELL",
+  purchase: "BUY",
+} as const;
+
+const told = () => transactionStore.getState().transactions;
+
+/** By the fund's own dialog. Answers with the id of its entry, where the journal has one. */
+async function payInto(fund: Fund, eur: number, date: string): Promise<string | undefined> {
+  const line = lineOf(fund);
+  const before = new Set(told().keys());
+  const isIncluded = dayTypedSince(line, date) !== undefined;
+  const prixPart = isSum(fund) ? "" : `${PRICE}`;
+  const form = { montant: amountToText(eur), prixPart, date, isIncluded };
+  expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+  return [...told().keys()].find((id) => !before.has(id));
 }
 
 async function putRight({ id, event }: Slip, isDeleted: boolean): Promise<void> {
   if (!isDeleted) return correctMoney(id, event.eur);
-  await changeTogether(leavingJournal(id));
+  const entry = requireEntry({ transactions: told() }, id) as JournalEntry;
+  await changeTogether(leavingJournal(correctable(entry, told()).id));
   await tell(event);
 }
 
-async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
+async function tell({ type, fund, to, eur, day, isByFund }: Event): Promise<string | undefined> {
   const date = dayAt(day);
   const line = lineOf(fund);
   const money = { date, price: PRICE };
-  if (type === "interest") return void (await enterMoney("INTEREST", line, eur, money));
-  if (type === "withdrawal") {
+  if (type === "premium" && isByFund) return payInto(fund, eur, date);
+  if (type !== "switch") {
     const [contract] = getState().accounts;
     expect(fundsOfContract(contract, [line])).toEqual([line]);
-    return void (await enterMoney("CASH_WITHDRAWAL", line, eur, money));
+    return enterMoney(ENTERED[type], line, eur, money);
   }
-  if (type === "premium") {
-    const isIncluded = dayTypedSince(line, date) !== undefined;
-    const prixPart = isSum(fund) ? "" : `${PRICE}`;
-    const form = { montant: amountToText(eur), prixPart, date, isIncluded };
-    return expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
-  }
-  if (type === "sale") return void (await enterMoney("SELL", line, eur, money));
-  if (type === "purchase") return void (await enterMoney("BUY", line, eur, money));
   const paidIn = () => deriveAccountsFromJournal(currentHoldings())[0]?.apportsNets ?? 0;
   const before = paidIn();
   const isTold = getState().accounts[0]?.apportsNetsAsOf !== undefined;
@@ -167,6 +181,7 @@ async function tell({ type, fund, to, eur, day }: Event): Promise<void> {
   await enterMoney("BUY", lineOf(to), eur, money);
   // Else it was made of what the lines have cost, of which the user tells here.
   if (isTold) expect(paidIn()).toBeCloseTo(before, 1);
+  return undefined;
 }
 
 /** What the insurer says of a day. */
@@ -199,7 +214,15 @@ function someEvent(random: Random, day: number): Event {
     random,
     FUNDS.filter((other) => other !== fund),
   );
-  const type = pick(random, ["premium", "withdrawal", "interest", "switch", "switch"] as const);
+  const type = pick(random, [
+    "premium",
+    "premium",
+    "withdrawal",
+    "interest",
+    "fee",
+    "switch",
+    "switch",
+  ] as const);
   const eur = 50 * (1 + random(8));
   const isOfSums = isSum(fund) && (type !== "switch" || isSum(to));
   const isUntold = isOfSums && random(5) === 0;
@@ -211,6 +234,7 @@ function someEvent(random: Random, day: number): Event {
     to,
     eur,
     isUntold,
+    isByFund: random(2) === 0,
   };
 }
 
@@ -235,9 +259,9 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
     const moved = { fund: from ?? "Immobilier", to: to ?? "Immobilier", eur: 350, isUntold: false };
     events.push({ ...moved, type: "sale", day: soldOn });
     events.push({ ...moved, type: "purchase", day: boughtOn, fund: moved.to });
-    const told = events.filter(({ isUntold }) => !isUntold);
+    const entered = events.filter(({ isUntold }) => !isUntold);
     const steps = shuffled(random, [
-      ...told,
+      ...entered,
       ...Array.from({ length: 4 }, () => "statement" as const),
     ]);
     let today = 0;
@@ -269,12 +293,15 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
         await takeStatement(day, events, isList);
       } else if (step.day > today) waiting.push(step);
       else {
-        const canSlip = isSum(step.fund) && ["withdrawal", "interest"].includes(step.type);
+        const isOnLine =
+          step.isByFund &&
+          !["journal", "valeurAuJournal"].includes(contributionModeOf(lineOf(step.fund)));
+        const canSlip = !["switch", "sale", "purchase"].includes(step.type) && !isOnLine;
         const isSlip = canSlip && random(2) === 0;
         const event = JSON.stringify({ ...step, day: dayAt(step.day) });
         story.push(`${dayAt(today)} ${isSlip ? "mistypes " : ""}${event}`);
-        if (isSlip) slips.push({ id: await mistype(step), event: step });
-        else await tell(step);
+        const id = await tell(isSlip ? { ...step, eur: 3 * step.eur } : step);
+        if (isSlip && id) slips.push({ id, event: step });
       }
       if (random(3) === 0) await putSomeRight();
       if (random(9) === 0) await typeContributions();
@@ -285,7 +312,7 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
       await tell(event);
     }
     while (slips.length > 0) await putSomeRight();
-    if (told.length < events.length) await takeStatement(LAST_DAY, events, true);
+    if (entered.length < events.length) await takeStatement(LAST_DAY, events, true);
     const [contract] = deriveAccountsFromJournal(currentHoldings());
     const shown = {
       funds: FUNDS.map(lineOf).map(({ valeurTotaleEUR, plusValueEUR }) => ({

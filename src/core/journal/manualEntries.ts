@@ -13,15 +13,18 @@ function manualIdStart(type: TransactionType): string {
   return `manual:${type.toLowerCase()}:`;
 }
 
-const PAYMENT_TYPES = { BUY: "CASH_DEPOSIT", SELL: "CASH_WITHDRAWAL" } as const;
+/** What may be entered with a trade; the first one, unless somebody says more. */
+const PAYMENT_TYPES = { BUY: ["CASH_DEPOSIT"], SELL: ["CASH_WITHDRAWAL", "FEE"] } as const;
 
 /**
- * The deposit that pays for a purchase, or the withdrawal of what a sale has brought: the account's cash
+ * The deposit that pays for a purchase, or the withdrawal or fee that a sale has paid for: the account's cash
  * doesn't move. By its id it is corrected and deleted with the trade.
  */
-export function paymentFor(trade: TradeEntry): CashEntry {
+export function paymentFor(
+  trade: TradeEntry,
+  type: CashEntry["type"] = PAYMENT_TYPES[trade.type][0],
+): CashEntry {
   const { id, date, accountId, amountEur, onTopOf } = trade;
-  const type = PAYMENT_TYPES[trade.type];
   return {
     id: id.replace(manualIdStart(trade.type), manualIdStart(type)),
     date,
@@ -29,7 +32,7 @@ export function paymentFor(trade: TradeEntry): CashEntry {
     source: "manual",
     type,
     amountEur: -amountEur,
-    ...(onTopOf && { onTopOf }),
+    ...(onTopOf !== undefined && { onTopOf }),
   };
 }
 
@@ -39,22 +42,31 @@ export function paymentOf(
   trade: JournalEntry,
 ): CashEntry | undefined {
   if (!isTrade(trade)) return undefined;
-  const { id, type, accountId, amountEur } = paymentFor(trade);
-  const payment = journal.get(id);
-  const isPayment =
-    payment?.type === type &&
-    payment.accountId === accountId &&
-    Math.abs(payment.amountEur - amountEur) < 0.005;
-  return isPayment ? payment : undefined;
+  for (const type of PAYMENT_TYPES[trade.type]) {
+    const { id, accountId, amountEur } = paymentFor(trade, type);
+    const payment = journal.get(id);
+    const isPayment =
+      payment?.type === type &&
+      payment.accountId === accountId &&
+      Math.abs(payment.amountEur - amountEur) < 0.005;
+    if (isPayment) return payment;
+  }
+  return undefined;
 }
 
-/** The other way round: the sale that a withdrawal was entered with. */
-export function saleOf(
+/** The id of the trade that a payment is entered with. */
+export function tradeIdOf({ id, type }: Pick<JournalEntry, "id" | "type">): string {
+  const tradeType = type === "CASH_DEPOSIT" ? "BUY" : "SELL";
+  return id.replace(manualIdStart(type), manualIdStart(tradeType));
+}
+
+/** That trade, unless the user has changed one of the two since. */
+export function tradeOf(
   journal: ReadonlyMap<string, JournalEntry>,
-  { id }: JournalEntry,
+  payment: JournalEntry,
 ): JournalEntry | undefined {
-  const sale = journal.get(id.replace(manualIdStart("CASH_WITHDRAWAL"), manualIdStart("SELL")));
-  return sale && paymentOf(journal, sale)?.id === id ? sale : undefined;
+  const trade = journal.get(tradeIdOf(payment));
+  return trade && paymentOf(journal, trade)?.id === payment.id ? trade : undefined;
 }
 
 /** Late in the day: what a broker's file says of the same day comes before. */

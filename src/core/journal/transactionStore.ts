@@ -70,7 +70,7 @@ function changedPayment(
   if (!payment || !isTrade(entry)) return undefined;
   const { onTopOf: _, ...kept } = payment;
   const date = entry.date.slice(0, 10) + payment.date.slice(10);
-  return { ...kept, ...paymentFor(entry), date };
+  return { ...kept, ...paymentFor(entry, payment.type), date };
 }
 
 /** What came for shares that went, and the other way round: the one makes no sense without the other. */

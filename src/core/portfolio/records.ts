@@ -29,7 +29,7 @@ export interface LinePayment {
   eurRate?: number;
   /** The day of a later figure that didn't hold it, as the user says: it comes on top of that. */
   onTopOf?: string;
-  /** The money has grown by itself: its value is more, and it has cost nothing. */
+  /** The fund has earned it, or lost it as a fee: its value changes, and what it has cost doesn't. */
   isInterest?: true;
   /** The entry of the journal that tells of it: nobody has paid it in, it came from the account's cash. */
   entry?: string;

@@ -32,7 +32,7 @@ import {
   splitInstalmentAmount,
 } from "./schedule";
 import { TypedSinceChoice } from "./TypedSinceChoice";
-import { contributionModeOf, dayTypedSince, isHeldBy, needsPrice } from "./typedSince";
+import { dayTypedSince, isHeldBy, isLikelyHeld, needsPrice } from "./typedSince";
 import { useRefusableSubmit } from "./ValueDialogs";
 
 const TEXTS = "versementsProgrammes.confirm";
@@ -101,7 +101,9 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const [prices, setPrices] = useState<Record<string, string>>(() =>
     Object.fromEntries(shares.map(({ ticker, line }) => [ticker, proposedPrice(knownPrice(line))])),
   );
-  const [isIncluded, setIsIncluded] = useState(true);
+  const [isIncluded, setIsIncluded] = useState(() =>
+    shares.some(({ line }) => line && isLikelyHeld(line)),
+  );
   const toPay = shares.filter(({ isPaid }) => !isPaid);
   const { date } = instalment;
   const isTypedSince = toPay.some(({ line }) => line && dayTypedSince(line, date) !== undefined);
@@ -125,9 +127,6 @@ function InstalmentDialog({ account, instalment, remaining, onClose }: Instalmen
   const findFault = (): string | undefined => {
     if (isLineMissing) return "missing";
     for (const { line, form } of versements) {
-      if (contributionModeOf(line) === "journal" && line.devise !== "EUR") {
-        return "currencyNotSupported";
-      }
       const isPriced = unitsForAmount(form.montant, form.prixPart) !== undefined;
       if (needsPrice(line, form) && !isPriced) return "priceInvalid";
     }

@@ -14,7 +14,7 @@ import { Notice } from "../../ui/Notice";
 import { useSubmitOnce } from "../../ui/useSubmitOnce";
 import { proposedPrice, unitsForAmount, type VersementForm } from "./contribution";
 import { TypedSinceChoice } from "./TypedSinceChoice";
-import { contributionModeOf, dayTypedSince, needsPrice } from "./typedSince";
+import { contributionModeOf, dayTypedSince, isLikelyHeld, needsPrice } from "./typedSince";
 
 /** Runs a submission that may answer with the text of a refusal; closes when there is none. */
 export function useRefusableSubmit(action: () => Promise<string | undefined>, onDone: () => void) {
@@ -54,7 +54,7 @@ function OpenVersementDialog(props: VersementDialogProps) {
   const [montant, setMontant] = useState("");
   const [prixPart, setPrixPart] = useState(() => proposedPrice(initialPrixPart));
   const [date, setDate] = useState(() => dayKey(new Date()));
-  const [isIncluded, setIsIncluded] = useState(true);
+  const [isIncluded, setIsIncluded] = useState(() => isLikelyHeld(line));
   const [isFutureConfirmed, setIsFutureConfirmed] = useState(false);
   const { devise } = line;
   const parts = unitsForAmount(montant, prixPart);

@@ -1,16 +1,11 @@
-import { roundCents } from "../../core/format/numbers";
 import { amountToText, parseAmount } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
-import { type BuyWithDepositInput, buildBuyWithDeposit } from "../../core/journal/manualEntries";
-import type { CashEntry, TradeEntry, TransactionType } from "../../core/journal/records";
-import { isOneSum } from "../../core/portfolio/lines/playSaid";
-import type { Position } from "../../core/portfolio/records";
 
 /**
- * How a contribution to a line is recorded: as entries of the journal, as more value of a line
- * that is followed as one sum, or as units bought.
+ * How a contribution to a line is recorded: as units bought, or as more value of a line that is followed as one
+ * sum; both on the line itself, or as entries of the journal once that tells of it.
  */
-export type ContributionMode = "journal" | "valeurGlobale" | "parts";
+export type ContributionMode = "parts" | "valeurGlobale" | "journal" | "valeurAuJournal";
 
 /** As typed. */
 export interface VersementForm {
@@ -39,14 +34,6 @@ function unitsBought(montant: number, prixPart: number): number {
   return Math.round((montant / prixPart) * decimals) / decimals;
 }
 
-export function contributionMode(
-  line: Pick<Position, "valorisationManuelle" | "quantite">,
-  hasJournalEntries: boolean,
-): ContributionMode {
-  if (hasJournalEntries) return "journal";
-  return isOneSum(line) ? "valeurGlobale" : "parts";
-}
-
 /** A text as an amount above zero. */
 export function positiveAmount(text: string): number | undefined {
   const amount = parseAmount(text);
@@ -71,44 +58,10 @@ export function validateVersement(
   const montant = positiveAmount(amountText);
   if (!montant) return refuseVersement("amountInvalid");
   if (!date) return refuseVersement("dateRequired");
-  if (mode === "valeurGlobale") return { ok: true, versement: { montant, prixPart: 0, parts: 0 } };
+  if (mode === "valeurGlobale" || mode === "valeurAuJournal") {
+    return { ok: true, versement: { montant, prixPart: 0, parts: 0 } };
+  }
   const prixPart = positiveAmount(priceText);
   if (!prixPart) return refuseVersement("unitPriceInvalid");
   return { ok: true, versement: { montant, prixPart, parts: unitsBought(montant, prixPart) } };
-}
-
-interface ContributedSecurity {
-  ticker: string;
-  nom: string;
-  isin?: string | undefined;
-  isListed?: boolean | undefined;
-  devise: string;
-  accountId: string;
-}
-
-/** The money that came in, and one second later what it bought. */
-export function buildVersementTransactions(
-  { ticker, nom, isin, isListed, devise, accountId }: ContributedSecurity,
-  form: VersementForm,
-  makeId?: (type: TransactionType) => string,
-): { ok: true; transactions: [CashEntry, TradeEntry] } | Refusal {
-  if (devise !== "EUR") return refuseVersement("currencyNotSupported");
-  const valid = validateVersement(form, "journal");
-  if (!valid.ok) return valid;
-  const { montant, prixPart, parts } = valid.versement;
-  const purchase: BuyWithDepositInput = {
-    accountId,
-    date: form.date,
-    ticker,
-    isin,
-    isListed,
-    instrumentName: nom,
-    quantity: parts,
-    priceLocal: prixPart,
-    deviseInstrument: devise,
-    fxRate: 1,
-    paidEur: roundCents(montant),
-  };
-  const { deposit, buy } = buildBuyWithDeposit(purchase, makeId);
-  return { ok: true, transactions: [{ ...deposit, date: `${form.date}T23:59:38.000Z` }, buy] };
 }

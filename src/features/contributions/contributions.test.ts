@@ -1,15 +1,18 @@
 import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { ContributionInstalment, ScheduledContribution } from "../../core/accounts/records";
+import { roundCents } from "../../core/format/numbers";
 import type { JournalEntry } from "../../core/journal/records";
 import { transactionStore } from "../../core/journal/transactionStore";
 import { withSaid } from "../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { i18n } from "../../i18n/i18n";
+import { account } from "../../testing/accounts";
 import { installLocalStorage } from "../../testing/browserStorage";
 import { buy } from "../../testing/entries";
 import { position } from "../../testing/positions";
-import { buildVersementTransactions, validateVersement } from "./contribution";
+import { EUR_PER_USD } from "../../testing/trueHistory";
+import { validateVersement } from "./contribution";
 import { applyProgrammeEdit, type ProgrammeForm, validateProgramme } from "./programme";
 import { changeTotals, recordVersements } from "./recordVersements";
 import {
@@ -173,20 +176,27 @@ describe("a contribution", () => {
     expect(validateVersement(refused, mode)).toEqual({ ok: false, error });
   });
 
-  it("enters the journal as money and a purchase of the same amount, in euros only", () => {
-    const fund = { ticker: "FR01", nom: "Fonds", devise: "EUR", accountId: "av" };
-    const built = buildVersementTransactions(fund, { ...form, prixPart: "3" }, () => "x");
-    expect(built).toMatchObject({
-      transactions: [
-        { type: "CASH_DEPOSIT", amountEur: 1250.5, date: "2026-06-10T23:59:38.000Z" },
-        { type: "BUY", amountEur: -1250.5, quantity: 416.833333, priceLocal: 3 },
-      ],
-    });
-    expect(buildVersementTransactions({ ...fund, devise: "USD" }, form)).toMatchObject({
-      ok: false,
-      error: i18n.t("versement.validation.currencyNotSupported"),
-    });
-  });
+  it.each([
+    ["EUR", 1],
+    ["USD", EUR_PER_USD],
+  ])(
+    "enters the journal as money and a purchase of the same amount, in %s",
+    async (devise, rate) => {
+      installLocalStorage();
+      const line = position({ ticker: "FR01", compteId: "av", devise, quantite: 0 });
+      const told = buy(4, 200, { accountId: "av", ticker: "FR01", date: "2026-01-05" });
+      transactionStore.setState({ hydrated: true, transactions: new Map([[told.id, told]]) });
+      portfolioStore.setState({ hydrated: true, positions: [line], accounts: [account("av")] });
+      expect(await recordVersements([{ line, form: { ...form, prixPart: "3" } }])).toEqual({
+        ok: true,
+      });
+      const amountEur = roundCents(1250.5 * rate);
+      expect([...transactionStore.getState().transactions.values()].slice(1)).toMatchObject([
+        { type: "CASH_DEPOSIT", amountEur, date: "2026-06-10T23:59:38.000Z" },
+        { type: "BUY", amountEur: -amountEur, quantity: 416.833333, priceLocal: 3, fxRate: rate },
+      ]);
+    },
+  );
 });
 
 describe("the schedule", () => {

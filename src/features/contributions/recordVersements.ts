@@ -2,6 +2,7 @@ import { findAccount, positionAccountId } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { amountToText } from "../../core/format/parseAmount";
 import { type Refusal, refuse } from "../../core/format/refusal";
+import { buildBuyWithDeposit } from "../../core/journal/manualEntries";
 import { PART_OF_ALL } from "../../core/journal/reading/told";
 import type { JournalEntry } from "../../core/journal/records";
 import { byId } from "../../core/journal/storedJournal";
@@ -9,6 +10,7 @@ import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { withAccount, withField } from "../../core/portfolio/accounts/changedAccounts";
 import { withAddedContribution } from "../../core/portfolio/accounts/contributions";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
+import { withMoneyMoved } from "../../core/portfolio/entering/moneyMoved";
 import type { Figures } from "../../core/portfolio/entering/typedCorrections";
 import type { Facts } from "../../core/portfolio/facts";
 import { currentFacts } from "../../core/portfolio/journal";
@@ -19,12 +21,7 @@ import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { LinePayment, Position } from "../../core/portfolio/records";
 import { changeTogether } from "../../core/storage/changeTogether";
 import { i18n } from "../../i18n/i18n";
-import {
-  buildVersementTransactions,
-  positiveAmount,
-  type VersementForm,
-  validateVersement,
-} from "./contribution";
+import { positiveAmount, type VersementForm, validateVersement } from "./contribution";
 import { type DueInstalment, isAnswered, recordInstalment } from "./schedule";
 import { showTheSame } from "./showTheSame";
 import { contributionModeOf, dayOfContributions, dayTypedSince, needsPrice } from "./typedSince";
@@ -44,30 +41,45 @@ function paymentOf(
   const mode = needsPrice(line, form) ? "parts" : "valeurGlobale";
   const valid = validateVersement(form, mode);
   if (!valid.ok) return valid;
-  const { date, isIncluded = false } = form;
   const { montant, prixPart, parts } = valid.versement;
-  const part = isOneSum(line) ? PART_OF_ALL : undefined;
-  const onTopOf = isIncluded ? part : dayTypedSince(line, date);
   const bought = parts > 0 && { parts, prixPart };
-  return {
-    ok: true,
-    payment: { date, montant, ...bought, ...(onTopOf !== undefined && { onTopOf }) },
-  };
+  return { ok: true, payment: { date: form.date, montant, ...bought, ...besideTyped(line, form) } };
 }
 
-/** The same as entries of the journal. */
-function entriesOf(line: Position, form: VersementForm) {
-  const { ticker, isin, isListed, devise, libelle, nom } = line;
-  const accountId = positionAccountId(line);
-  const security = { ticker, nom: libelle || nom, isin, isListed, devise, accountId };
-  const built = buildVersementTransactions(security, form);
-  const onTopOf = form.isIncluded ? undefined : dayTypedSince(line, form.date);
-  if (!built.ok || !onTopOf) return built;
-  return {
-    ok: true as const,
-    transactions: built.transactions.map((entry) => ({ ...entry, onTopOf })),
-  };
+/** How it lies to what was typed since, as the user says. */
+function besideTyped(line: Position, { date, isIncluded }: VersementForm) {
+  const part = isOneSum(line) ? PART_OF_ALL : undefined;
+  const onTopOf = isIncluded ? part : dayTypedSince(line, date);
+  return onTopOf === undefined ? {} : { onTopOf };
 }
+
+/** The same as entries of the journal: the money that came in, and one second later what it bought. */
+function entriesOf({ line, form, amountEur, eurRate }: Paid): JournalEntry[] {
+  const { ticker, isin, isListed, devise, libelle, nom } = line;
+  const valid = validateVersement(form, contributionModeOf(line));
+  if (!valid.ok) throw new Error(valid.error);
+  const { deposit, buy } = buildBuyWithDeposit({
+    accountId: positionAccountId(line),
+    date: form.date,
+    ticker,
+    isin,
+    isListed,
+    instrumentName: libelle || nom,
+    quantity: valid.versement.parts,
+    priceLocal: valid.versement.prixPart,
+    deviseInstrument: devise,
+    fxRate: eurRate,
+    paidEur: amountEur,
+  });
+  const beside = besideTyped(line, form);
+  return [
+    { ...deposit, ...beside, date: `${form.date}T23:59:38.000Z` },
+    { ...buy, ...beside },
+  ];
+}
+
+const isToldInJournal = (line: Position) =>
+  ["journal", "valeurAuJournal"].includes(contributionModeOf(line));
 
 interface Paid extends LineVersement {
   amountEur: number;
@@ -105,16 +117,12 @@ export async function recordVersements(
   const byHand: Paid[] = [];
   for (const versement of versements) {
     const { line, form } = versement;
-    const isInJournal = contributionModeOf(line) === "journal";
-    const checked = isInJournal ? entriesOf(line, form) : paymentOf(line, form);
+    const checked = paymentOf(line, form);
     if (!checked.ok) return checked;
-    if ("transactions" in checked) {
-      entries.push(...checked.transactions);
-    } else {
-      const paid = await inCurrencyOfLine(versement);
-      if ("ok" in paid) return paid;
-      byHand.push(paid);
-    }
+    const paid = await inCurrencyOfLine(versement);
+    if ("ok" in paid) return paid;
+    if (isToldInJournal(line)) entries.push(...entriesOf(paid));
+    else byHand.push(paid);
   }
   const recording = portfolioStore.changing((state) => {
     if (byHand.length === 0 && !answered) return null;
@@ -189,14 +197,15 @@ export function changeTotals(versements: readonly LineVersement[]): boolean {
     const montant = positiveAmount(form.montant) ? form.montant : "1";
     const prixPart = positiveAmount(form.prixPart) ? form.prixPart : "1";
     const typed = { ...form, montant, prixPart };
-    if (contributionModeOf(line) === "journal") {
-      const built = entriesOf(line, typed);
-      const news = built.ok ? built.transactions : [];
-      after = { ...after, transactions: byId([...after.transactions.values(), ...news]) };
-    } else {
-      const paid = { line, form: typed, amountEur: 1, eurRate: 1 };
-      after = { ...after, ...withVersement(after, paid) };
-    }
+    const paid = { line, form: typed, amountEur: 1, eurRate: 1 };
+    if (isToldInJournal(line)) {
+      const news = entriesOf(paid);
+      after = {
+        ...after,
+        transactions: byId([...after.transactions.values(), ...news]),
+        positions: withMoneyMoved(after.positions, news),
+      };
+    } else after = { ...after, ...withVersement(after, paid) };
   }
   return versements.some(({ line }) => !showTheSame(facts, after, positionAccountId(line)));
 }

@@ -2,6 +2,8 @@ import type { Account } from "../../core/accounts/records";
 import { findAccount, hasKnownContributions, positionAccountId } from "../../core/accounts/rules";
 import { latestDay } from "../../core/format/calendar";
 import { accountHasTicker } from "../../core/journal/engine";
+import { isOfMoneyAlone } from "../../core/journal/families";
+import { findSum } from "../../core/portfolio/entering/moneyMoved";
 import { typedFigures } from "../../core/portfolio/holdings/typedFigures";
 import { currentEntries } from "../../core/portfolio/journal";
 import { nameOfLine } from "../../core/portfolio/lines/lines";
@@ -10,10 +12,14 @@ import { figuresPaidInto, isWhollyToldAfter } from "../../core/portfolio/lines/s
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import type { Position } from "../../core/portfolio/records";
 import { isSameSecurity } from "../../core/reference/securities";
-import { type ContributionMode, contributionMode, type VersementForm } from "./contribution";
+import type { ContributionMode, VersementForm } from "./contribution";
 
 export function contributionModeOf(line: Position): ContributionMode {
-  return contributionMode(line, accountHasTicker(currentEntries(), positionAccountId(line), line));
+  const entries = currentEntries();
+  if (accountHasTicker(entries, positionAccountId(line), line)) return "journal";
+  if (!isOneSum(line)) return "parts";
+  const isTold = entries.some((entry) => isOfMoneyAlone(entry) && findSum([line], entry));
+  return isTold ? "valeurAuJournal" : "valeurGlobale";
 }
 
 /** A figure that the user typed, and the day on which it was true. */
@@ -46,20 +52,29 @@ function typedOf(line: Position): TypedFigure[] {
   ];
 }
 
-/**
- * What the user typed after the day of a contribution: it may hold that already. So may the value of a fund in
- * euros that he read on that very day.
- */
+/** Of that very day they may hold a contribution, too. */
+const HOLDING_THEIR_DAY: Record<ContributionMode, readonly TypedFigure["figure"][]> = {
+  parts: [],
+  valeurGlobale: ["value"],
+  journal: [],
+  valeurAuJournal: ["value", "contributions"],
+};
+
+/** What the user typed after the day of a contribution: it may hold that already. */
 export function typedSince(line: Position, date: string): TypedFigure[] {
   if (date === "") return [];
-  const isOfDay = ({ figure, day }: TypedFigure) =>
-    figure === "value" && day === date && isOneSum(line);
-  return typedOf(line).filter((typed) => typed.day > date || isOfDay(typed));
+  const ofDay = HOLDING_THEIR_DAY[contributionModeOf(line)];
+  return typedOf(line).filter(
+    ({ figure, day }) => day > date || (day === date && ofDay.includes(figure)),
+  );
 }
 
 /** The last day on which he did. */
 export const dayTypedSince = (line: Position, date: string) =>
   latestDay(typedSince(line, date).map(({ day }) => day));
+
+/** What the question proposes: a new fund of 0 € holds no contribution yet. */
+export const isLikelyHeld = (line: Position) => !(isOneSum(line) && !line.coursManuel);
 
 type Answer = Pick<VersementForm, "date" | "isIncluded">;
 

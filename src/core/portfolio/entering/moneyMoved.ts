@@ -38,7 +38,7 @@ function movedBy(entry: MoneyEntry): LinePayment {
   return {
     date: date.slice(0, 10),
     montant: isTrade(entry) ? -amount : amount,
-    ...(type === "INTEREST" && { isInterest: true }),
+    ...((type === "INTEREST" || type === "FEE") && { isInterest: true }),
     ...(onTopOf !== undefined && { onTopOf }),
   };
 }
@@ -50,15 +50,16 @@ export async function requireRateOfDay(devise: string, day: string): Promise<num
   return fxRate;
 }
 
-/** A fund in another currency: what comes out of it in euros was worth so much there on that day. */
+/** A fund in another currency: what was paid in euros was worth so much there on that day. */
 export async function withRateOfFund<Entry extends JournalEntry>(
   entry: Entry,
   positions: readonly Position[],
 ): Promise<Entry> {
-  if (!isOfMoneyAlone(entry) || isTrade(entry)) return entry;
+  if (!isOfMoneyAlone(entry)) return entry;
   const { devise = "EUR" } = findSum(positions, entry) ?? {};
-  if (devise === "EUR") return entry;
-  return { ...entry, fxRate: await requireRateOfDay(devise, entry.date.slice(0, 10)) };
+  if (devise === "EUR" || (isTrade(entry) && entry.deviseInstrument === devise)) return entry;
+  const fxRate = await requireRateOfDay(devise, entry.date.slice(0, 10));
+  return { ...entry, ...(isTrade(entry) && { deviseInstrument: devise }), fxRate };
 }
 
 /** Whether so much can't have come out of its fund on that day. */

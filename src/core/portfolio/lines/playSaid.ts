@@ -63,7 +63,8 @@ function withFigures(
   const isSum = isOneSum({ valorisationManuelle: isByHand, quantite: changed.quantite });
   if (!isSum) return changed;
   const { coursManuel = 0 } = changed;
-  const worth = coursManuel + sumOf(({ montant }) => montant > 0);
+  const worth =
+    coursManuel + sumOf(({ montant, isInterest }) => montant > 0 || isInterest === true);
   const left = Math.max(0, coursManuel + sumOf(() => true));
   // What was taken out took its share of the cost along.
   if (said.prixRevient !== undefined && worth > 0) changed.prixRevient *= left / worth;

@@ -86,8 +86,9 @@ function figuresOfUnits(line: Position, payments: readonly LinePayment[]): SaidF
 
 /** A withdrawal takes a share of the cost, and nobody knows any more which: the cost is that since the last one. */
 function costBefore(cost: number, day: string, payments: readonly LinePayment[]) {
-  const withdrawn = payments.filter(({ montant }) => montant < 0).map(({ date }) => date);
-  return before(cost, latestDay([day, ...withdrawn]) ?? day, payments);
+  const paid = payments.filter(({ isInterest }) => !isInterest);
+  const withdrawn = paid.filter(({ montant }) => montant < 0).map(({ date }) => date);
+  return before(cost, latestDay([day, ...withdrawn]) ?? day, paid);
 }
 
 /** What the line shows, as if it had been said: its figures hold, with the payments since their day. */

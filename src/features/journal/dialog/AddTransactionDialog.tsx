@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import type { Account } from "../../../core/accounts/records";
+import { isContract } from "../../../core/accounts/rules";
 import { isAfterTomorrow } from "../../../core/format/calendar";
 import { formatDate } from "../../../core/format/dates";
 import { messageOf } from "../../../core/format/messageOf";
@@ -24,6 +25,7 @@ import { Notice } from "../../../ui/Notice";
 import { PeaEligibilityNotice } from "../../../ui/PeaEligibilityNotice";
 import { bold, RichText } from "../../../ui/RichText";
 import { useSubmitOnce } from "../../../ui/useSubmitOnce";
+import { positiveAmount } from "../../contributions/contribution";
 import { buildManualTransaction, entryOfForm, withSuccessor } from "../form/buildManualTransaction";
 import {
   correctable,
@@ -35,7 +37,7 @@ import {
 import type { ManualTxForm } from "../form/formFields";
 import { changeForm } from "../form/formRules";
 import { emptyManualTxForm, transactionToFormState } from "../form/manualTxForm";
-import { withUnitsWithdrawn } from "../form/reckonedAmount";
+import { withUnitsOfAmount } from "../form/reckonedAmount";
 import { type ManualTxErrors, validateManualTx } from "../form/validateManualTx";
 import { deleteEntry } from "./deleteEntry";
 import { AccountSelect, TypeSelect } from "./EntryChoices";
@@ -139,7 +141,7 @@ function TransactionForm(props: AddTransactionDialogProps) {
 
   const payment = editing && paymentOf(told, editing);
   const change = (typed: Partial<ManualTxForm>) => {
-    const changes = payment?.type === "CASH_WITHDRAWAL" ? withUnitsWithdrawn(form, typed) : typed;
+    const changes = payment && isContract(account) ? withUnitsOfAmount(form, typed) : typed;
     setTouched((fields) => new Set([...fields, ...Object.keys(changes)]));
     setForm((current) => changeForm(current, changes, fxRates));
     // A confirmation was given for one change, not for whatever it becomes.
@@ -211,6 +213,10 @@ function TransactionForm(props: AddTransactionDialogProps) {
     [isFuture && !isFutureConfirmed, "manualTx.future.blocked"],
     [toldRow !== undefined && otherThan !== toldRow.id, "manualTx.toldAlready.blocked"],
     [isMissing, `${TEXTS}.fund.choose`],
+    [
+      price !== undefined && !positiveAmount(unitPrice ?? ""),
+      "versement.validation.unitPriceInvalid",
+    ],
   ];
   const blockedBy = obstacles.find(([isInTheWay]) => isInTheWay)?.[1];
 

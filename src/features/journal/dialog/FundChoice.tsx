@@ -19,7 +19,7 @@ interface FundChoiceProps {
   onChange: (fund: string) => void;
 }
 
-/** Asks which fund a withdrawal comes out of, or interest goes to. */
+/** Asks which fund money comes out of, or goes to. */
 export function FundChoice({ type, funds, value, isIncluded, onChange }: FundChoiceProps) {
   const { t } = useTranslation();
   const text = (key: string) => t(`${TEXTS}.fund.${type}.${key}`);

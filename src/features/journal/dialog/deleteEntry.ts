@@ -19,7 +19,7 @@ function confirmDeleting(entry: Transaction, facts: Facts): Promise<boolean> {
   const message = [
     text("message", { type, date: entry.date.slice(0, 10) }),
     ...(payment
-      ? [text(`payment.${entry.type}`, { amount: formatCurrency(Math.abs(payment.amountEur)) })]
+      ? [text(`payment.${payment.type}`, { amount: formatCurrency(Math.abs(payment.amountEur)) })]
       : []),
     ...(entry.source === "broker_import" ? [text("notImportedAgain")] : []),
   ];

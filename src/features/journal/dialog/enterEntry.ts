@@ -9,7 +9,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { i18n } from "../../../i18n/i18n";
-import { soldForWithdrawal } from "../../contributions/withdrawal";
+import { tradeInUnits } from "../../contributions/contractFunds";
 import { withSuccessor } from "../form/buildManualTransaction";
 import type { ManualTxForm } from "../form/formFields";
 
@@ -26,7 +26,7 @@ export function counted(
 }
 
 interface Circumstances {
-  /** A fund in units that a withdrawal comes out of, and what one of them was worth. */
+  /** A fund in units that the money comes out of, or goes to, and what one of them was worth. */
   units?: { fund: Position; price: number } | undefined;
   /** When figures were typed that may hold the entry already, and whether they do; an old entry keeps its answer. */
   typedAfter: string | undefined;
@@ -38,19 +38,22 @@ interface Circumstances {
 /** Writes what the form says into the journal, with all that belongs to it. */
 export async function enterEntry(
   given: JournalEntry,
-  form: Pick<ManualTxForm, "successorQuantity" | "successorTicker">,
+  form: Pick<ManualTxForm, "type" | "successorQuantity" | "successorTicker">,
   { units, typedAfter, isIncluded, isPaidElsewhere = false }: Circumstances,
 ): Promise<void> {
   const entry = counted(given, typedAfter, isIncluded);
   const isHeld = typedAfter !== undefined && isIncluded === true;
   const isOfUnits = units !== undefined && isCashMovement(entry);
-  const told = isOfUnits ? await soldForWithdrawal(units.fund, entry, units.price) : entry;
+  const told = isOfUnits ? await tradeInUnits(units.fund, entry, units.price) : entry;
   const isTooMuch =
-    isOfUnits && isTrade(told)
+    isOfUnits && told.type === "SELL"
       ? !isHeld && told.quantity > units.fund.quantite + SHARE_TOLERANCE
       : isFundWorthLess(told, portfolioStore.getState().positions);
   if (isTooMuch) throw new Error(i18n.t("versement.validation.fundWorthLess"));
   const entries = withSuccessor(told, form);
-  if ((isPaidElsewhere || isOfUnits) && isTrade(told)) entries.push(paymentFor(told));
+  if (isTrade(told)) {
+    if (isOfUnits) entries.push(paymentFor(told, entry.type));
+    else if (isPaidElsewhere || form.type === "CASH_DEPOSIT") entries.push(paymentFor(told));
+  }
   await changeTogether(await enteringInJournal(entries));
 }

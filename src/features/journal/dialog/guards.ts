@@ -1,9 +1,15 @@
 import type { Account } from "../../../core/accounts/records";
 import { isContract, isPeaTypeAccount } from "../../../core/accounts/rules";
 import { latestDay } from "../../../core/format/calendar";
-import { isOfMoneyAlone, isSecurityEntry, securityOf } from "../../../core/journal/families";
+import {
+  isOfMoneyAlone,
+  isSecurityEntry,
+  isTrade,
+  securityOf,
+} from "../../../core/journal/families";
 import { isSameImportedRow } from "../../../core/journal/importing/importedRows";
 import { findToldAlready } from "../../../core/journal/importing/typedOverlap";
+import { paymentFor } from "../../../core/journal/manualEntries";
 import { isCancelledByHand, takesBack } from "../../../core/journal/reading/counterEntries";
 import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import { dayOfEntry, isOnTop } from "../../../core/journal/reading/told";
@@ -85,7 +91,9 @@ export function isHeldSince(
 /** The row of a broker that tells already what the form says. */
 export function rowToldAlready(form: ManualTxForm, facts: Facts): ToldEntry | undefined {
   const entry = entryOfForm(form, () => "new");
-  return findToldAlready(withSuccessor(entry, form), facts)[0];
+  // Of what is paid into a fund the broker tells the deposit, too.
+  const payment = form.type === "CASH_DEPOSIT" && isTrade(entry) ? [paymentFor(entry)] : [];
+  return findToldAlready([...withSuccessor(entry, form), ...payment], facts)[0];
 }
 
 /** What an account has already of an entry that the user moves there: one file may be read into both. */

@@ -2,7 +2,9 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { hasKnownContributions } from "../../../core/accounts/rules";
+import { dayKey } from "../../../core/format/calendar";
 import { signedAmountEur } from "../../../core/journal/engine";
+import type { Transaction } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { deriveAccountsFromJournal } from "../../../core/portfolio/accounts/derivedAccounts";
 import {
@@ -18,8 +20,12 @@ import { correctMoney } from "../../../testing/fundMoney";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
 import { DialogHost } from "../../../ui/dialogs/DialogHost";
+import type { VersementForm } from "../../contributions/contribution";
+import { recordVersements } from "../../contributions/recordVersements";
+import { VersementDialog } from "../../contributions/ValueDialogs";
 import type { ManualTxForm } from "../form/formFields";
 import { AddTransactionDialog } from "./AddTransactionDialog";
+import { IN_CASH } from "./FundChoice";
 
 vi.mock(import("../../../core/market/marketData"), async (importOriginal) => ({
   ...(await importOriginal()),
@@ -49,10 +55,15 @@ beforeEach(async () => {
   });
 });
 
-async function enterAmount(amount: string, proposed: Partial<ManualTxForm>): Promise<void> {
+async function enterAmount(
+  amount: string,
+  proposed: Partial<ManualTxForm>,
+  fund?: string,
+): Promise<void> {
   const form = { accountId: "av", ...proposed };
   const { unmount } = render(<AddTransactionDialog open proposed={form} onClose={() => {}} />);
   await userEvent.type(screen.getByLabelText(/^Montant EUR/), amount);
+  if (fund) await userEvent.selectOptions(screen.getByLabelText(/^(Pris|Versé) sur/), fund);
   await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
   await screen.findByText(/Transaction ajoutée/);
   unmount();
@@ -252,7 +263,7 @@ test("what was paid in stays known when cash buys a fund, and can be typed where
   });
   const isKnown = () =>
     deriveAccountsFromJournal(currentHoldings()).every((one) => hasKnownContributions(one));
-  await enterAmount("500", { type: "CASH_DEPOSIT" });
+  await enterAmount("500", { type: "CASH_DEPOSIT" }, IN_CASH);
   expect(shown().paidInEur).toBe(9500);
   await enterAmount("500", { ...SALE, type: "BUY" });
   const bought = { lines: [["Fonds euros", 10_500, 9500]], cashEur: 0, paidInEur: 9500 };
@@ -330,7 +341,7 @@ test("money that waits as cash has paid for no older purchase", async () => {
   expect(shown()).toEqual(waiting);
   await enterAmount("1 500", { ...SALE, type: "BUY", date: "2024-05-02" });
   expect(shown()).toEqual(waiting);
-  await enterAmount("300", { type: "CASH_DEPOSIT", date: "2026-03-01" });
+  await enterAmount("300", { type: "CASH_DEPOSIT", date: "2026-03-01" }, IN_CASH);
   expect(shown()).toEqual({ ...waiting, cashEur: 2300, paidInEur: 9300 });
 });
 
@@ -340,4 +351,199 @@ test("after a withdrawal the next one is proposed from the only fund again", asy
   await userEvent.click(await screen.findByRole("button", { name: "Ajouter une autre" }));
   await userEvent.selectOptions(screen.getByLabelText("Type de transaction"), "CASH_WITHDRAWAL");
   expect(screen.getByLabelText(/^Pris sur/)).toHaveDisplayValue("Fonds euros");
+});
+
+/** Opens an entry as the journal's page does. */
+function openEntry(type: Transaction["type"]): void {
+  cleanup();
+  const entry = currentHoldings().journal.findLast((one) => one.type === type && !one.opening);
+  render(
+    <>
+      <AddTransactionDialog open editingTransaction={entry} onClose={() => {}} />
+      <DialogHost />
+    </>,
+  );
+}
+
+async function correctAmount(type: Transaction["type"], amount: string): Promise<void> {
+  openEntry(type);
+  const field = screen.getByLabelText(/^Montant EUR/);
+  await userEvent.clear(field);
+  await userEvent.type(field, amount);
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+}
+
+async function deleteOpened(type: Transaction["type"]): Promise<void> {
+  openEntry(type);
+  await userEvent.click(screen.getByRole("button", { name: "Supprimer" }));
+  const name = /^Supprimer cette transaction/;
+  const question = within(await screen.findByRole("dialog", { name }));
+  await userEvent.click(question.getByRole("button", { name: "Supprimer" }));
+}
+
+test("a payment goes into the only fund of a contract, and its next statement holds it", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 20_000)] });
+  await enterAmount("100", { type: "CASH_DEPOSIT", date: "2026-02-01" });
+  const paid = { cashEur: 0, paidInEur: 9100 };
+  expect(shown()).toEqual({ lines: [["Fonds euros", 20_100, 18_100]], ...paid });
+  const [line = position()] = portfolioStore.getState().positions;
+  const statement = { date: "2026-02-28", coursManuel: 20_600 };
+  portfolioStore.setState({ positions: [withSaid(line, statement)] });
+  expect(shown()).toEqual({ lines: [["Fonds euros", 20_600, 18_100]], ...paid });
+});
+
+test.each([
+  {
+    name: "a payment into a fund in euros",
+    held: fund("Fonds", 10_000),
+    type: "CASH_DEPOSIT",
+    mistyped: [["Fonds", 13_000, 12_000]],
+    corrected: [["Fonds", 10_300, 9300]],
+    paidInEur: [12_000, 9300],
+  },
+  {
+    name: "a payment into a fund in units",
+    held: fund("Fonds", 100, 100),
+    type: "CASH_DEPOSIT",
+    mistyped: [["Fonds", 13_000, 12_000]],
+    corrected: [["Fonds", 10_300, 9300]],
+    paidInEur: [12_000, 9300],
+  },
+  {
+    name: "a fee on a fund in euros",
+    held: fund("Fonds", 10_000),
+    type: "FEE",
+    mistyped: [["Fonds", 7000, 9000]],
+    corrected: [["Fonds", 9700, 9000]],
+    paidInEur: [9000, 9000],
+  },
+  {
+    name: "a fee that takes units",
+    held: fund("Fonds", 100, 100),
+    type: "FEE",
+    mistyped: [["Fonds", 7000, 6300]],
+    corrected: [["Fonds", 9700, 8730]],
+    paidInEur: [9000, 9000],
+  },
+] as const)("$name is corrected and deleted whole", async (given) => {
+  const { held, type, mistyped, corrected, paidInEur } = given;
+  portfolioStore.setState({ positions: [held] });
+  const before = shown();
+  await enterAmount("3 000", { type });
+  expect(shown()).toEqual({ lines: mistyped, cashEur: 0, paidInEur: paidInEur[0] });
+  await correctAmount(type, "300");
+  expect(shown()).toEqual({ lines: corrected, cashEur: 0, paidInEur: paidInEur[1] });
+  await deleteOpened(type);
+  await waitFor(() => expect(shown()).toEqual({ ...before, cashEur: 0, paidInEur: 9000 }));
+  expect(transactionStore.getState().transactions.size).toBe(0);
+});
+
+test("a payment into a fund of which the journal tells is found, corrected and deleted there", async () => {
+  const typed = { apportsNets: 20_000, apportsNetsAsOf: "2026-01-05" };
+  portfolioStore.setState({
+    positions: [fund("Fonds euros", 20_000)],
+    accounts: [account("av", { type: "av", ...typed })],
+  });
+  await enterAmount("500", { type: "CASH_DEPOSIT", date: "2026-02-01" });
+  const [line = position()] = portfolioStore.getState().positions;
+  const form = { montant: "3000", prixPart: "", date: "2026-03-01" };
+  expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+  expect(shown()).toMatchObject({ lines: [["Fonds euros", 23_500, 21_500]], paidInEur: 23_500 });
+  await correctAmount("CASH_DEPOSIT", "300");
+  const corrected = { lines: [["Fonds euros", 20_800, 18_800]], cashEur: 0, paidInEur: 20_800 };
+  expect(shown()).toEqual(corrected);
+  expect(told()).toEqual([
+    ["before", 20_000],
+    ["BUY", -500],
+    ["CASH_DEPOSIT", 500],
+    ["CASH_DEPOSIT", 300],
+    ["BUY", -300],
+  ]);
+  await deleteOpened("CASH_DEPOSIT");
+  await waitFor(() => expect(shown()).toMatchObject({ paidInEur: 20_500 }));
+  expect(shown().lines).toEqual([["Fonds euros", 20_500, 18_500]]);
+});
+
+test.each([
+  { type: "CASH_DEPOSIT", answer: "Déjà compris", line: [10_290, 9000], paidInEur: 9000 },
+  { type: "CASH_DEPOSIT", answer: "En plus", line: [10_580, 9290], paidInEur: 9290 },
+  { type: "FEE", answer: "Déjà compris", line: [10_290, 9000], paidInEur: 9000 },
+  { type: "FEE", answer: "En plus", line: [10_000, 9000], paidInEur: 9000 },
+] as const)("$type of the day of all that was typed: $answer", async (given) => {
+  const date = "2026-01-05";
+  portfolioStore.setState({
+    positions: [{ ...fund("Fonds euros", 10_290), prixRevient: 9000 }],
+  });
+  const proposed = { accountId: "av", type: given.type, date };
+  render(<AddTransactionDialog open proposed={proposed} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), "290");
+  await userEvent.click(screen.getByRole("radio", { name: given.answer }));
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/Transaction ajoutée/);
+  const { line, paidInEur } = given;
+  expect(shown()).toEqual({ lines: [["Fonds euros", ...line]], cashEur: 0, paidInEur });
+});
+
+test("a fee that a later value doesn't hold lowers that, and leaves the cost alone", async () => {
+  const typed = { date: "2026-02-15", coursManuel: 10_600, prixRevient: 9000 };
+  portfolioStore.setState({ positions: [withSaid(fund("Fonds euros", 10_000), typed)] });
+  const proposed = { accountId: "av", type: "FEE", date: "2026-01-31" } as const;
+  render(<AddTransactionDialog open proposed={proposed} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), "600");
+  await userEvent.click(screen.getByRole("radio", { name: "En plus" }));
+  await userEvent.click(screen.getByRole("button", { name: "Ajouter" }));
+  await screen.findByText(/Transaction ajoutée/);
+  expect(shown().lines).toEqual([["Fonds euros", 10_000, 9000]]);
+});
+
+test("a new fund of 0 € can be paid into, and holds nothing yet", async () => {
+  const empty = { ...fund("Nouveau", 0), asOf: dayKey(new Date()) };
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000), empty] });
+  await enterAmount("500", { type: "CASH_DEPOSIT" }, "Nouveau");
+  expect(shown()).toEqual({
+    lines: [
+      ["Fonds euros", 10_000, 9000],
+      ["Nouveau", 500, 500],
+    ],
+    cashEur: 0,
+    paidInEur: 9500,
+  });
+});
+
+test.each([
+  { answer: "Déjà compris", paidInEur: 9500 },
+  { answer: "En plus", paidInEur: 9790 },
+])("a contribution of the day on which all of them were typed: $answer", async (given) => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await enterAmount("500", { type: "CASH_DEPOSIT", date: "2026-02-01" });
+  await portfolioStore.getState().setAccountApportsNets("av", 9500);
+  const [line = position()] = portfolioStore.getState().positions;
+  const onSubmit = async (form: VersementForm) => {
+    expect(await recordVersements([{ line, form }])).toEqual({ ok: true });
+    return undefined;
+  };
+  const onClose = vi.fn();
+  render(<VersementDialog open line={line} onSubmit={onSubmit} onClose={onClose} />);
+  await userEvent.type(screen.getByLabelText(/^Montant investi/), "290");
+  await userEvent.click(screen.getByRole("radio", { name: given.answer }));
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer le versement" }));
+  await waitFor(() => expect(onClose).toHaveBeenCalled());
+  const { paidInEur } = given;
+  expect(shown()).toEqual({ lines: [["Fonds euros", 10_790, 9790]], cashEur: 0, paidInEur });
+});
+
+test("a contribution to a fund that was created today at 0 € isn't in it yet", async () => {
+  const line = { ...fund("Nouveau", 0), asOf: dayKey(new Date()) };
+  portfolioStore.setState({ positions: [line] });
+  render(<VersementDialog open line={line} onSubmit={async () => undefined} onClose={() => {}} />);
+  expect(screen.getByRole("radio", { name: "En plus" })).toBeChecked();
+});
+
+test.each(["CASH_DEPOSIT", "FEE"] as const)("%s of units needs their price", async (type) => {
+  portfolioStore.setState({ positions: [fund("Immobilier", 110, 100)] });
+  render(<AddTransactionDialog open proposed={{ accountId: "av", type }} onClose={() => {}} />);
+  await userEvent.type(screen.getByLabelText(/^Montant EUR/), "550");
+  await userEvent.clear(screen.getByLabelText(/^Prix unitaire/));
+  expect(screen.getByRole("button", { name: "Ajouter" })).toBeDisabled();
 });

@@ -1,6 +1,7 @@
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { findAccount } from "../../../core/accounts/rules";
+import { roundCents } from "../../../core/format/numbers";
 import { isOfMoneyAlone } from "../../../core/journal/families";
 import type { JournalEntry } from "../../../core/journal/records";
 import { findSum } from "../../../core/portfolio/entering/moneyMoved";
@@ -10,14 +11,21 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { useDerivedAccounts, usePositionsWithQuotes } from "../../../core/valuation/hooks";
 import { priceInLineCurrency } from "../../../core/valuation/valuation";
+import { fundsOfContract } from "../../contributions/contractFunds";
 import { proposedPrice } from "../../contributions/contribution";
-import { fundsOfContract } from "../../contributions/withdrawal";
 import type { ManualTxForm } from "../form/formFields";
 import { IN_CASH } from "./FundChoice";
 
+const ASKING: readonly ManualTxForm["type"][] = [
+  "CASH_DEPOSIT",
+  "CASH_WITHDRAWAL",
+  "INTEREST",
+  "FEE",
+];
+
 /**
- * The fund of a contract that a withdrawal comes out of, or that has earned interest: the only one where there
- * is no cash, or what the user says.
+ * The fund of a contract that money goes to or comes out of: the only one where there is no cash, or what the
+ * user says.
  */
 export function useFundChoice(
   { type, accountId }: Pick<ManualTxForm, "type" | "accountId">,
@@ -30,11 +38,16 @@ export function useFundChoice(
   const isAsked =
     !editing?.opening &&
     editing?.source !== "broker_import" &&
-    (type === "CASH_WITHDRAWAL" || type === "INTEREST");
+    ASKING.includes(type) &&
+    // What it has bought would be an entry of its own.
+    !(editing && type === "CASH_DEPOSIT");
   const told = editing && isOfMoneyAlone(editing) ? findSum(positions, editing) : undefined;
   const funds = fundsOfContract(isAsked ? account : undefined, positions).filter(
-    // Units are worth more, and grow by no interest; a sale of some is an entry of its own.
-    (line) => line !== told && (isOneSum(line) || (type !== "INTEREST" && !editing)),
+    (line) =>
+      line !== told &&
+      // Units are worth more, and grow by no interest; a sale of some is an entry of its own.
+      (isOneSum(line) || (type !== "INTEREST" && !editing)) &&
+      (type === "CASH_DEPOSIT" || roundCents(line.valeurTotaleEUR) > 0),
   );
   if (isAsked && told && accountId === editing?.accountId) funds.unshift(told);
   const [only, ...others] = funds;
@@ -61,6 +74,6 @@ export function useFundChoice(
 }
 
 function namesOf(fund: Position | undefined): Partial<ManualTxForm> {
-  const { ticker = "", isin = "", nom = "" } = fund && isOneSum(fund) ? fund : {};
-  return { ticker, isin, instrumentName: nom, isOfMoney: ticker ? "yes" : "" };
+  const { ticker = "", isin = "", nom = "" } = fund ?? {};
+  return { ticker, isin, instrumentName: nom, isOfMoney: fund && isOneSum(fund) ? "yes" : "" };
 }

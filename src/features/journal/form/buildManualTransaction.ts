@@ -63,7 +63,8 @@ export function withSuccessor(
 /** What can't be read counts as 0: the caller has judged the fields that it uses. */
 export function entryOfForm(typed: ManualTxForm, makeId: MakeId): JournalEntry {
   const form = withoutStatementSigns(typed);
-  const { type } = form;
+  // What is paid into a fund in euros is a purchase of it, with the deposit that pays for that.
+  const type = form.type === "CASH_DEPOSIT" && form.isOfMoney ? "BUY" : form.type;
   const base = {
     id: makeId(type),
     date: dateOfManualEntry(form.date),

@@ -1,6 +1,6 @@
 import { formatDate } from "../../../core/format/dates";
 import { isTrade } from "../../../core/journal/families";
-import { saleOf } from "../../../core/journal/manualEntries";
+import { tradeOf } from "../../../core/journal/manualEntries";
 import type {
   JournalEntry,
   RowFields,
@@ -58,7 +58,7 @@ const SOURCES: Record<string, (keyof ManualTxForm)[]> = {
 
 /**
  * What a journal shows of shares that became others is worked out: what can be corrected is the row that
- * tells it. A withdrawal of what a sale has brought follows that sale.
+ * tells it. A payment that was entered with a trade follows that.
  */
 export function correctable(
   shown: Transaction,
@@ -66,7 +66,7 @@ export function correctable(
 ): JournalEntry {
   const stored = told.get(shown.toldBy ?? shown.id);
   if (stored?.type === "MERGER") return stored as JournalEntry;
-  return saleOf(told, shown) ?? shown;
+  return tradeOf(told, shown) ?? shown;
 }
 
 /** Whether the user has changed one of the fields of a stored entry. */

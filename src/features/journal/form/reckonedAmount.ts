@@ -1,5 +1,4 @@
 import { amountToText, parseAmount } from "../../../core/format/parseAmount";
-import { isMetalTicker } from "../../../core/reference/metals";
 import type { ManualTxForm } from "./formFields";
 import { withoutStatementSigns } from "./statementSigns";
 
@@ -36,15 +35,12 @@ function reckonedFrom(form: ManualTxForm, known: "quantity" | "priceLocal"): str
 /** What each share has cost or brought, where only the amount for all of them is told. */
 export const reckonedPrice = (form: ManualTxForm) => reckonedFrom(form, "quantity");
 
-/**
- * Of a fund so many units were sold as the withdrawn money needed: another amount takes others. Who withdraws
- * what his coins have brought has sold as many.
- */
-export function withUnitsWithdrawn(
+/** Of a contract's fund so many units were bought or sold as the money was worth: another amount is of others. */
+export function withUnitsOfAmount(
   form: ManualTxForm,
   changes: Partial<ManualTxForm>,
 ): Partial<ManualTxForm> {
-  if (changes.amountEur === undefined || isMetalTicker(form.ticker)) return changes;
+  if (changes.amountEur === undefined) return changes;
   const quantity = reckonedFrom({ ...form, ...changes }, "priceLocal");
   return quantity ? { ...changes, quantity } : changes;
 }

@@ -60,13 +60,17 @@ export function tradeIdOf({ id, type }: Pick<JournalEntry, "id" | "type">): stri
   return id.replace(manualIdStart(type), manualIdStart(tradeType));
 }
 
-/** That trade, unless the user has changed one of the two since. */
+/**
+ * That trade, unless the user has changed one of the two since. What paid for an added position is only proposed:
+ * whoever has had the money there deletes the deposit alone.
+ */
 export function tradeOf(
   journal: ReadonlyMap<string, JournalEntry>,
   payment: JournalEntry,
 ): JournalEntry | undefined {
   const trade = journal.get(tradeIdOf(payment));
-  return trade && paymentOf(journal, trade)?.id === payment.id ? trade : undefined;
+  if (!trade || (trade.type === "BUY" && trade.isPosition)) return undefined;
+  return paymentOf(journal, trade)?.id === payment.id ? trade : undefined;
 }
 
 /** Late in the day: what a broker's file says of the same day comes before. */

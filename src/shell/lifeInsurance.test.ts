@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { dayKey } from "../core/format/calendar";
 import { roundCents } from "../core/format/numbers";
 import { amountToText } from "../core/format/parseAmount";
 import type { JournalEntry } from "../core/journal/records";
@@ -16,6 +17,7 @@ import { fundsOfContract } from "../features/contributions/contractFunds";
 import { recordVersements } from "../features/contributions/recordVersements";
 import { contributionModeOf, dayTypedSince } from "../features/contributions/typedSince";
 import { correctable } from "../features/journal/form/editedEntry";
+import { addBoughtLine, paymentChosen } from "../features/positions/enterPurchase";
 import { account } from "../testing/accounts";
 import { installLocalStorage } from "../testing/browserStorage";
 import { setDay } from "../testing/clock";
@@ -333,6 +335,100 @@ test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => 
         paidInEur: paidInBy(events.filter(({ day, isUntold }) => !isUntold || day < typedUntil)),
       }),
     });
+  },
+);
+
+/** A new fund: its form is asked for, or a statement tells it. Answers with what was paid in for it. */
+async function addFund(nom: string, eur: number, from: "cash" | "new" | "list"): Promise<number> {
+  const { cashEur } = contractShown();
+  const isSumAdded = eur % 100 === 0;
+  const quantite = isSumAdded ? 1 : eur / PRICE;
+  const price = eur / quantite;
+  const line = { ...startLine("Fonds euros"), ticker: `manual:${nom}`, nom, quantite };
+  const asOf = dayKey(new Date());
+  const valued = { coursManuelDate: `${asOf}T00:00:00.000Z`, coursManuel: price };
+  const added = {
+    ...line,
+    ...valued,
+    prixRevient: price,
+    asOf,
+    createdAt: new Date().toISOString(),
+  };
+  if (from === "list") {
+    await getState().addSnapshot([{ given: added, line: added }]);
+    return 0;
+  }
+  const payment = paymentChosen("av", from === "new" || undefined);
+  await addBoughtLine(added, getState().addPosition, payment);
+  return from === "new" ? eur : Math.max(0, eur - cashEur);
+}
+
+function contractShown() {
+  const [contract] = deriveAccountsFromJournal(currentHoldings());
+  return { cashEur: contract?.liquidites ?? 0, paidInEur: contract?.apportsNets ?? 0 };
+}
+
+test.each(Array.from({ length: Number(process.env.SEEDS ?? 40) }, (_, index) => index + 1))(
+  "funds that are added while money waits %i",
+  async (seed) => {
+    const random = randomOf(seed);
+    await start(true);
+    const funds = new Map<string, { value: number; cost: number }>(
+      FUNDS.map((fund) => [fund, { value: START[fund], cost: 0.9 * START[fund] }]),
+    );
+    const truth = { cashEur: 0, paidInEur: PAID_IN };
+    const story: string[] = [];
+    let today = 2;
+    for (let round = 0; round < 3; round += 1) {
+      // Before a fund is added, what happened is entered, in any order.
+      const entries = Array.from({ length: 1 + random(3) }, () => {
+        const fund = pick(random, FUNDS);
+        const eur = 50 * (2 + random(8));
+        const type = pick(random, ["sale", "sale", "purchase", "withdrawal", "premium"] as const);
+        today += 2;
+        return { ...someEvent(random, today - 1), fund, eur, type, day: today - 1 };
+      }).filter((event) => {
+        const { value, cost } = funds.get(event.fund) ?? { value: 0, cost: 0 };
+        if (event.type === "purchase" && event.eur > truth.cashEur) return false;
+        const eur = changeOf(event, event.fund);
+        const left = eur < 0 ? (cost * (value + eur)) / value : cost + eur;
+        funds.set(event.fund, { value: value + eur, cost: left });
+        if (event.type === "sale" || event.type === "purchase") truth.cashEur -= eur;
+        else truth.paidInEur += eur;
+        return true;
+      });
+      today += 2;
+      setDay(dayAt(today));
+      for (const event of shuffled(random, entries)) {
+        story.push(`${dayAt(today)} ${JSON.stringify({ ...event, day: dayAt(event.day) })}`);
+        await tell(event);
+      }
+      today += random(2);
+      setDay(dayAt(today));
+      const eur = 50 * (2 + random(12));
+      const from = pick(random, ["cash", "new", eur <= truth.cashEur ? "list" : "cash"] as const);
+      story.push(`${dayAt(today)} adds a fund of ${eur} from ${from}`);
+      const paidInEur = await addFund(`Nouveau ${round}`, eur, from);
+      funds.set(`Nouveau ${round}`, { value: eur, cost: eur });
+      truth.cashEur -= eur - paidInEur;
+      truth.paidInEur += paidInEur;
+      const { cashEur } = truth;
+      expect(contractShown(), story.join("\n")).toEqual({
+        cashEur: expect.closeTo(cashEur, 1),
+        paidInEur: expect.closeTo(truth.paidInEur, 1),
+      });
+    }
+    const shown = deriveEffectivePositions(currentHoldings())
+      .map((line) => valuePosition(line, undefined, null))
+      .map(({ nom, valeurTotaleEUR: value, plusValueEUR }) => [nom, value, value - plusValueEUR]);
+    expect(new Map(shown.map(([nom, ...held]) => [nom, held])), story.join("\n")).toEqual(
+      new Map(
+        Array.from(funds, ([nom, { value, cost }]) => [
+          nom,
+          [expect.closeTo(value, 1), expect.closeTo(cost, -1)],
+        ]),
+      ),
+    );
   },
 );
 

@@ -19,7 +19,7 @@ import type { Facts, Holdings } from "../../core/portfolio/facts";
 import { hasEntries, linesToldByJournal } from "../../core/portfolio/holdings/linesInJournal";
 import { readHoldings } from "../../core/portfolio/holdings/readJournal";
 import { costOfLines } from "../../core/portfolio/lines/lineCosts";
-import { belongsInJournal, positionKey } from "../../core/portfolio/lines/lines";
+import { belongsInJournal } from "../../core/portfolio/lines/lines";
 import { isOneSum } from "../../core/portfolio/lines/playSaid";
 import type { PositionActions, PurchaseOfLine } from "../../core/portfolio/lines/positionActions";
 import { withSaid } from "../../core/portfolio/lines/saidOfLine";
@@ -60,15 +60,13 @@ interface Purchase {
   changes: DocumentChange[];
 }
 
-/** A fund in euros is worth nothing before its purchase, and then what its owner says. */
-function boughtAsSum(line: Position): Purchase {
-  const { coursManuel = 0, asOf: date = "" } = line;
-  const valuing = portfolioStore.changing(({ positions }) => ({
-    positions: positions.map((other) =>
-      positionKey(other) === positionKey(line) ? withSaid(other, { date, coursManuel }) : other,
-    ),
-  }));
-  return { line: { ...line, prixRevient: 0, coursManuel: 0 }, changes: [valuing] };
+/** The journal counts the shares, or the money of a fund in euros: the line brings its words, and what that has grown. */
+function withoutPurchase(line: Position): Position {
+  if (!isOneSum(line)) return { ...line, quantite: 0, prixRevient: 0 };
+  const { coursManuel = 0, prixRevient, asOf: date = "" } = line;
+  const empty = { ...line, prixRevient: 0, coursManuel: 0 };
+  const grown = roundCents(coursManuel - prixRevient);
+  return grown === 0 ? empty : withSaid(empty, { date, montant: grown, isInterest: true });
 }
 
 /**
@@ -102,19 +100,11 @@ async function enteringPurchase(line: Position, { cashEur }: Payment): Promise<P
   const added = { ...buy, isPosition: true, ...(metalPreset && { metalPreset }) };
   const newEur = roundCents(deposit.amountEur - (cashEur ?? 0));
   const paidIn = cashEur ? { ...deposit, amountEur: newEur } : deposit;
-  // The day of a fund's value may be past: all that was typed since lacks the purchase.
+  // Cash that was typed since the day of the fund's value lacks the purchase.
   const today = dayKey(new Date());
-  const onTopOf = date < today && { onTopOf: today };
-  const entries = [...(newEur > 0 ? [paidIn] : []), added].map((entry) => ({
-    ...entry,
-    ...onTopOf,
-  }));
-  const entering = await enteringInJournal(entries);
-  // The journal counts the shares: the line brings its words.
-  const bought = isSum
-    ? boughtAsSum(line)
-    : { line: { ...line, quantite: 0, prixRevient: 0 }, changes: [] };
-  return { line: bought.line, changes: [...entering, ...bought.changes] };
+  const bought = cashEur && date < today ? { ...added, onTopOf: today } : added;
+  const changes = await enteringInJournal([...(newEur > 0 ? [paidIn] : []), bought]);
+  return { line: withoutPurchase(line), changes };
 }
 
 export type AddLine = PositionActions["addPosition"];

@@ -16,6 +16,7 @@ import { setDay } from "../../testing/clock";
 import { buy, cash, sell } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
+import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
 import { ManualSupportDialog } from "./ManualSupportDialog";
 
 /* A life insurance of 10,000 €, between whose funds money moves and waits. */
@@ -161,6 +162,38 @@ describe("whoever adds a fund while money waits", () => {
     const payment = told().find(({ type }) => type === "CASH_DEPOSIT");
     await changeTogether(leavingJournal(payment?.id ?? ""));
     expect(shown()).toMatchObject({ cashEur: 0, paidInEur: 10_000 });
+  });
+
+  test.each([
+    { corrected: /^Date/, text: "2026-04-12", shown: [10_050, 0, 2650] },
+    { corrected: /^Date/, text: "2026-04-07", shown: [10_050, 0, 2650] },
+    { corrected: /^Montant/, text: "2500", shown: [10_050, 100, 2550] },
+  ])("and corrects the purchase: $text", async ({ corrected, text, shown: figures }) => {
+    await enter(SOLD);
+    await add({ day: "2026-04-10" });
+    setDay("2026-04-20");
+    const purchase = told().find(({ type }) => type === "BUY");
+    render(<AddTransactionDialog open editingTransaction={purchase} onClose={() => {}} />);
+    fireEvent.change(screen.getByLabelText(corrected), { target: { value: text } });
+    await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+    await screen.findByText(/Transaction modifiée/);
+    const { totalEur, cashEur } = shown();
+    const value = getState().positions[1]?.coursManuel;
+    expect([totalEur, cashEur, value]).toEqual(figures);
+  });
+
+  test("and has the money back without it", async () => {
+    await enter(SOLD);
+    await add({ value: 2600 });
+    await changeTogether(leavingJournal(told().find(({ type }) => type === "BUY")?.id ?? ""));
+    expect(shown()).toEqual({ totalEur: 10_000, cashEur: 2600, paidInEur: 10_000 });
+  });
+
+  test("whose contributions were typed since and hold the payment already", async () => {
+    await enter(SOLD);
+    await getState().setAccountApportsNets("av", 10_400);
+    await add({ day: "2026-04-08", isPaidIn: true });
+    expect(shown().paidInEur).toBe(10_400);
   });
 
   test("keeps the fund with its cost when the journal is emptied", async () => {

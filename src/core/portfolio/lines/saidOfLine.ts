@@ -186,7 +186,7 @@ export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePaym
   const others = said.filter((one) => one !== before);
   if (!moved) return showing(others, line);
   // Who says now that it comes on top means all that he has typed until today.
-  const isSaidAnew = moved.onTopOf !== before.onTopOf || moved.date !== before.date;
+  const isSaidAnew = moved.onTopOf !== before.onTopOf;
   const changed = { ...moved, entry };
   const corrected = said.map((one) => (one === before ? changed : one));
   return showing(isSaidAnew ? withPayment(others, changed) : corrected, line);

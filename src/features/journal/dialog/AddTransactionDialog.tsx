@@ -8,6 +8,7 @@ import { messageOf } from "../../../core/format/messageOf";
 import { formatCurrency } from "../../../core/format/numbers";
 import { parseAmount } from "../../../core/format/parseAmount";
 import { paymentOf } from "../../../core/journal/manualEntries";
+import { isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, Transaction } from "../../../core/journal/records";
 import { otherSides, requireEntry } from "../../../core/journal/transactionStore";
 import { ratesOfToday } from "../../../core/market/rateOfDay";
@@ -180,7 +181,9 @@ function TransactionForm(props: AddTransactionDialogProps) {
   );
   const isIncluded = includedAnswer ?? isProposed;
   // What was said of an old entry isn't said again for the sake of a note.
-  const answer = editing ? includedAnswer : isIncluded;
+  const isAsBefore =
+    editing && (isAnswered(["date"]) || isProposed === !isOnTop(drafted, typedAfter ?? ""));
+  const answer = isAsBefore ? includedAnswer : isIncluded;
   const isHeld = typedAfter !== undefined && isIncluded;
   const isFuture = !isAnswered(["date"]) && isAfterTomorrow(form.date);
   const errors = useMemo(

@@ -15,7 +15,7 @@ import { sameSecurities } from "../../../core/journal/reading/securityNames";
 import { dayOfEntry, isOnTop } from "../../../core/journal/reading/told";
 import type { JournalEntry, ToldEntry } from "../../../core/journal/records";
 import { datedFigures, dayTypedAfter } from "../../../core/portfolio/entering/datedFigures";
-import { findSum } from "../../../core/portfolio/entering/moneyMoved";
+import { findSum, withoutMoneyOf } from "../../../core/portfolio/entering/moneyMoved";
 import type { Facts } from "../../../core/portfolio/facts";
 import { dayOfValue, isHeldByValue } from "../../../core/portfolio/lines/saidOfLine";
 import { type PeaEligibility, peaEligibility } from "../../../core/reference/peaEligibility";
@@ -70,8 +70,8 @@ function moneyTypedAfter({ type, ...form }: ManualTxForm, facts: Facts): string 
 }
 
 /**
- * Whether what was typed since holds an entry: as the user has said, or as it is likely. A new fund of
- * 0 € holds no purchase yet.
+ * Whether what was typed since holds an entry: as the user has said, or as it is likely. A fund that is worth
+ * less than its purchase, as a new one of 0 €, doesn't hold that.
  */
 export function isHeldSince(
   entry: JournalEntry,
@@ -80,9 +80,11 @@ export function isHeldSince(
 ): boolean {
   const stored = transactions.get(entry.id);
   const fund = isOfMoneyAlone(entry) && findSum(positions, entry);
-  if (!stored) {
-    return !(fund && entry.type === "BUY" && !fund.coursManuel);
+  if (entry.type === "BUY" && fund) {
+    const [{ coursManuel = 0 } = fund] = withoutMoneyOf([fund], entry.id);
+    if (coursManuel < -entry.amountEur / (entry.fxRate || 1)) return false;
   }
+  if (!stored) return true;
   const day = dayOfEntry(entry);
   const isOfSameDay = fund && typedAfter === day && dayOfEntry(stored) === day;
   return isOfSameDay ? isHeldByValue(fund, entry.id) : !isOnTop(entry, typedAfter);

@@ -16,7 +16,7 @@ import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import { changeTogether } from "../../../core/storage/changeTogether";
 import { deriveEffectivePositions } from "../../../core/valuation/effectivePositions";
 import { account } from "../../../testing/accounts";
-import { correctMoney } from "../../../testing/fundMoney";
+import { correctMoney, enterMoney } from "../../../testing/fundMoney";
 import { currentHoldings } from "../../../testing/holdings";
 import { position } from "../../../testing/positions";
 import { DialogHost } from "../../../ui/dialogs/DialogHost";
@@ -546,4 +546,22 @@ test.each(["CASH_DEPOSIT", "FEE"] as const)("%s of units needs their price", asy
   await userEvent.type(screen.getByLabelText(/^Montant EUR/), "550");
   await userEvent.clear(screen.getByLabelText(/^Prix unitaire/));
   expect(screen.getByRole("button", { name: "Ajouter" })).toBeDisabled();
+});
+
+test("an entry that a later statement holds stays in it when its day is put right", async () => {
+  portfolioStore.setState({ positions: [fund("Fonds euros", 10_000)] });
+  await portfolioStore.getState().setAccountApportsNets("av", 9000);
+  const id = await enterMoney("CASH_DEPOSIT", fund("Fonds euros", 10_000), 1000, {
+    date: "2026-03-05",
+    isIncluded: false,
+  });
+  const [line = position()] = portfolioStore.getState().positions;
+  const statement = withSaid(line, { date: "2026-04-02", coursManuel: 11_200 });
+  portfolioStore.setState({ positions: [statement] });
+  const payment = currentHoldings().journal.find((entry) => entry.id === id);
+  render(<AddTransactionDialog open editingTransaction={payment} onClose={() => {}} />);
+  fireEvent.change(screen.getByLabelText(/^Date/), { target: { value: "2026-03-06" } });
+  await userEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+  await screen.findByText(/Transaction modifiée/);
+  expect(shown().lines).toEqual([["Fonds euros", 11_200, 10_000]]);
 });

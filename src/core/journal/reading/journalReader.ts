@@ -86,7 +86,7 @@ function readAccount(
     );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
-  const read = withMoneyOnce({ told, meant }, (entries) => [
+  const read = withMoneyOnce({ told: [...told, ...deleted], meant }, (entries) => [
     ...openings({ accountId, told: entries, deleted, days, shares, apart, typed }),
     ...entries,
   ]);

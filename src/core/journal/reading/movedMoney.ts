@@ -31,7 +31,10 @@ function cashBesides(deposit: CashEntry, read: readonly Transaction[]): number {
   return computeAccountCash(besides, deposit.accountId);
 }
 
-/** What is told with its openings, and without the deposits of money that the account has already. */
+/**
+ * What is told with its openings, and without the deposits of money that the account has already. His answer
+ * stays with shares that he has deleted since.
+ */
 export function withMoneyOnce(
   { told, meant }: { told: readonly ToldEntry[]; meant: readonly Transaction[] },
   withOpenings: (entries: readonly Transaction[]) => readonly Transaction[],

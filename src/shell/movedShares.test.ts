@@ -14,7 +14,6 @@ import { brokerFile } from "../testing/brokerFiles";
 import { correct } from "../testing/entries";
 import { currentHoldings } from "../testing/holdings";
 import { figuresOf } from "../testing/importedFiles";
-import { importResult } from "../testing/importResult";
 import {
   enter,
   readFile,
@@ -57,7 +56,7 @@ const salesWithoutCost = () => {
   return taxSummary(journal, accounts, { year: 2025, accountId: "other" }).salesWithoutCost;
 };
 
-async function previewOf(text: string, accountId = "other", areArrivalsOnTop = false) {
+async function previewOf(text: string, accountId = "other", areArrivalsOnTop?: boolean) {
   const { accounts } = portfolioStore.getState();
   const account = findAccount(accounts, accountId);
   if (!account) throw new Error("There is no such account");
@@ -232,28 +231,35 @@ describe("shares that arrive where the account holds some already", () => {
   const sharesHeld = () => Object.values(figuresOf("cto", 2025).shares).map(([held]) => held);
 
   test.each([
-    ["a purchase", bought, 16],
-    ["an earlier arrival", may, 12],
-  ])("come on top of %s that was typed", async (_name, typed, held) => {
-    await enter(typedEntry(typed));
-    await readFile(brokerFile("interactiveBrokers", [june]) ?? "");
-    expect(sharesHeld()).toEqual([held]);
+    ["a purchase that was entered", () => enter(typedEntry(bought)), 10],
+    ["an arrival that was entered", () => enter(typedEntry(may)), 6],
+    ["a table of his own", () => readFile(brokerFile("ownTable", [bought]) ?? ""), 10],
+  ])("are asked about where %s may tell of the broker before", async (_name, tell, held) => {
+    await tell();
+    const file = brokerFile("interactiveBrokers", [june]) ?? "";
+    for (const areOnTop of [false, true]) {
+      const asked = { perhapsHeld: [{ quantity: 6 }], areArrivalsOnTop: areOnTop };
+      expect(await previewOf(file, "cto", areOnTop)).toMatchObject(asked);
+    }
+    // What he says holds when he reads the file again, until he says something else.
+    const answers = [
+      [undefined, held],
+      [true, held + 6],
+      [undefined, held + 6],
+      [false, held],
+      [undefined, held],
+    ] as const;
+    for (const [said, shares] of answers) {
+      await readFile(file, "typed", said);
+      expect(sharesHeld()).toEqual([shares]);
+    }
   });
 
-  test("are asked about where a table of his own may tell of the broker before", async () => {
-    await readFile(brokerFile("ownTable", [bought]) ?? "");
-    const file = brokerFile("interactiveBrokers", [june]) ?? "";
-    for (const isOnTop of [false, true]) {
-      expect((await previewOf(file, "cto", isOnTop)).perhapsHeld).toMatchObject([{ quantity: 6 }]);
-    }
-    await readFile(file);
-    expect(sharesHeld()).toEqual([10]);
-    // He may say so when he reads the file again.
-    for (const choices of [{ areArrivalsOnTop: true }, {}]) {
-      const result = runImport(await readImportFile(new File([file], "export.csv")), "cto");
-      await importResult(result, "cto", choices);
-      expect(sharesHeld()).toEqual([16]);
-    }
-    expect((await previewOf(file, "cto")).perhapsHeld).toEqual([]);
+  test("are those that were bought and entered, as long as he says nothing else", async () => {
+    await enter(typedEntry(buy("2024-01-15", total, [20, 50])));
+    await readFile(`Date;Désignation;Titre;ISIN;Qté;Cours;Débit (€);Crédit (€)
+03/03/2025;DEPOT DE TITRES VIFS;TOTALENERGIES SE;${total.isin};20;;;
+02/06/2025;VTE CPT;TOTALENERGIES SE;${total.isin};5;60,00;;300,00`);
+    expect(Object.values(figuresOf("cto", 2025).shares)).toEqual([[15, 750]]);
   });
 });

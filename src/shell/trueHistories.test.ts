@@ -29,7 +29,9 @@ import {
   knownTo,
   LAST_DAY,
   makeHistory,
+  move,
   type Operation,
+  pay,
   pick,
   type Random,
   randomOf,
@@ -37,6 +39,7 @@ import {
   type Split,
   securitiesOf,
   shuffled,
+  toCents,
   truthOf,
 } from "../testing/trueHistory";
 
@@ -115,6 +118,15 @@ const TELLINGS: Record<string, Telling> = {
   },
 };
 
+const TELLING_ARRIVALS: readonly Broker[] = [
+  "tradeRepublic",
+  "trading212",
+  "fortuneo",
+  "saxo",
+  "interactiveBrokers",
+  "boursobank",
+];
+
 /** At each of them, and at two. */
 const TELLING_ACTIONS: readonly (readonly Broker[])[] = [
   ["tradeRepublic"],
@@ -176,6 +188,7 @@ function filesOf(
   history: readonly Operation[],
   brokers: readonly Broker[],
   from: string,
+  areArrivalsOnTop?: boolean,
 ): Step[] {
   const withoutIsin = random(2) === 0;
   return brokers.flatMap((broker) => {
@@ -194,7 +207,14 @@ function filesOf(
     return files.flatMap(({ form, days: [first, last] }) => {
       const rows = own.filter(({ day }) => day >= first && day <= last);
       const text = brokerFile(form, rows, { withoutIsin });
-      return text ? [{ name: `${form} ${first}…${last}`, tell: () => readFile(text) }] : [];
+      return text
+        ? [
+            {
+              name: `${form} ${first}…${last}`,
+              tell: () => readFile(text, "typed", areArrivalsOnTop),
+            },
+          ]
+        : [];
     });
   });
 }
@@ -453,6 +473,54 @@ async function tellOfTwoAccounts(seed: number, isAnyBroker = false): Promise<voi
   }
 }
 
+/**
+ * All that the user has entered or typed of an account goes to a broker whose file tells it, or as much comes from
+ * elsewhere.
+ */
+async function tellOfNewBroker(seed: number): Promise<void> {
+  const random = randomOf(seed);
+  const isMore = random(2) === 0;
+  // What has come from elsewhere had a cost, which he can say of these alone.
+  const broker = isMore ? "tradeRepublic" : pick(random, TELLING_ARRIVALS);
+  // A split of what lies at two brokers nobody could tell.
+  const history = makeHistory(random, [broker], { sellsOut: true, hasSplits: !isMore });
+  setKnownSplits(history.filter(isSplit));
+  const until = (day: string) => history.filter((operation) => operation.day <= day);
+  const isHolding = ({ day }: Operation) => truthOf(until(day)).shares.size > 0;
+  const { day } = shuffled(random, history).find(isHolding) ?? { day: LAST_DAY };
+  const before = until(day);
+  const after = history.filter((operation) => operation.day > day);
+  const { shares, cashEur } = truthOf(before);
+  const movedOn = addDays(day, 1);
+  const arrived: Operation[] = [...shares].map(([security, { quantity, costEur }]) => {
+    const [, arrival] = move(movedOn, security, [quantity, costEur]);
+    return { ...arrival, broker };
+  });
+  if (arrived.length > 0 && cashEur > 0)
+    arrived.push({ ...pay(movedOn, toCents(cashEur)), broker });
+
+  const isTyped = random(2) === 0;
+  const typed = {
+    name: `typed: the figures of ${day}`,
+    tell: () => typeFigures(truthOf(before), day),
+  };
+  const steps = [
+    ...(isTyped ? [typed] : entriesOf(before, ({ symbol }) => symbol)),
+    ...shuffled(
+      random,
+      filesOf(random, [...arrived, ...after], [broker], movedOn, isMore || undefined),
+    ),
+  ];
+  if (isMore) steps.push({ name: "typed: what arrived had cost", tell: () => enterCosts(arrived) });
+  for (const split of after.filter(isSplit).filter(isOfUnknownSize)) {
+    steps.push({ name: `typed: the ratio of ${split.day}`, tell: () => enterRatio(split) });
+  }
+  await startWithEmptyAccount();
+  await tellAll(steps, seed);
+  const isKnown = (operation: Operation) => !isTyped || operation.day > day;
+  expectTruth(isMore ? [...before, ...arrived, ...after] : history, isKnown, steps);
+}
+
 const COUNT = Number(process.env.SEEDS ?? 20);
 const START = Number(process.env.START ?? 1);
 const SEEDS = [
@@ -478,4 +546,8 @@ describe("shares go from one account to another", () => {
 
 describe("shares go from any broker to any other, and take their cost along", () => {
   test.each(SEEDS)("seed %i", (seed) => tellOfTwoAccounts(seed, true));
+});
+
+describe("an account goes to a broker who tells what arrives", () => {
+  test.each(SEEDS)("seed %i", tellOfNewBroker);
 });

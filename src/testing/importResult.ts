@@ -38,7 +38,7 @@ function expectNothingGone(
 export async function importResult(
   told: Partial<ParseResult>,
   accountId: string,
-  { typed = "typed", figures = "included", symbols = {}, areArrivalsOnTop = false }: Choices = {},
+  { typed = "typed", figures = "included", symbols = {}, areArrivalsOnTop }: Choices = {},
 ): Promise<Committed> {
   const result = { errors: [], warnings: [], ...told } as Partial<ParseResult> as ParseResult;
   const { found, parts } = await searchMarket([{ result }]);

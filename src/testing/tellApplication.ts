@@ -82,11 +82,19 @@ function confirmedSymbols({ brokerId, transactions }: ParseResult): Record<strin
 }
 
 /** What was typed too counts once: with the user's figures, unless he takes the broker's. */
-export async function readFile(told: string | File, typed: TypedChoice = "typed"): Promise<void> {
+export async function readFile(
+  told: string | File,
+  typed: TypedChoice = "typed",
+  areArrivalsOnTop?: boolean,
+): Promise<void> {
   setDay(LAST_DAY);
   const file = told instanceof File ? told : new File([told], "export.csv");
   const result = await withRatesOfDay(runImport(await readImportFile(file), accountId));
-  await importResult(result, accountId, { symbols: confirmedSymbols(result), typed });
+  await importResult(result, accountId, {
+    symbols: confirmedSymbols(result),
+    typed,
+    areArrivalsOnTop,
+  });
 }
 
 /** What the user calls a security. */

@@ -10,6 +10,7 @@ import { readDividendTaxes } from "./dividendTaxes";
 import { readEnteredAgain } from "./enteredAgain";
 import { readExchangedSides } from "./exchangedSides";
 import { readWithExchanges } from "./exchangesInTurn";
+import { withMoneyOnce } from "./movedMoney";
 import { readMovesBetween } from "./movesBetween";
 import { openings } from "./openingMoney";
 import { type ReadSecurity, readSecurities } from "./readSecurities";
@@ -85,16 +86,10 @@ function readAccount(
     );
   const shares = securities.flatMap(({ opening }) => opening);
   const apart = securities.flatMap(({ security, isCounted }) => (isCounted ? [] : security.typed));
-  const before = openings({
-    accountId,
-    told: meant,
-    deleted,
-    days,
-    shares,
-    apart,
-    typed,
-  });
-  const read = [...before, ...meant];
+  const read = withMoneyOnce({ told: [...told, ...deleted], meant }, (entries) => [
+    ...openings({ accountId, told: entries, deleted, days, shares, apart, typed }),
+    ...entries,
+  ]);
   const securityOfLine = found.flatMap(({ ticker, typed, emptyLines }) =>
     [...typed, ...emptyLines].map(({ line }) => [line, securityKey(accountId, ticker)] as const),
   );

@@ -2,7 +2,7 @@ import { groupBy } from "../../format/groupBy";
 import { AverageBook, bookEntry } from "../costBooks";
 import { isEmptying, isSplit, type SecurityEntry } from "../families";
 import { entriesToPlay } from "../order";
-import type { TradeEntry } from "../records";
+import type { JournalEntry, TradeEntry } from "../records";
 import { ANY_BROKER } from "../rowOrigin";
 import { daysApart, tellerOf } from "./told";
 
@@ -15,7 +15,7 @@ const quantityOf = (entry: SecurityEntry) => ("quantity" in entry && entry.quant
 
 type Arrival = TradeEntry & { isReceived: true };
 
-const isArrival = (entry: SecurityEntry): entry is Arrival =>
+export const isArrival = (entry: JournalEntry): entry is Arrival =>
   entry.type === "BUY" && entry.isReceived === true;
 
 const isSent = (entry: SecurityEntry) => entry.type === "CORRECTION" && entry.isSent === true;
@@ -81,19 +81,19 @@ export function asKnown(entries: readonly SecurityEntry[]): readonly SecurityEnt
 }
 
 /**
- * When the user said that he holds them; nothing for what a broker's own file has told. A table may be his own,
- * or that of the bank before: it is like figures that were typed before all else.
+ * When the user said that he holds them; nothing for what a broker's own file has told. His entries and tables,
+ * which may be those of the bank before, are like figures that were typed before all else.
  */
-const typedOn = (entry: SecurityEntry) =>
-  tellerOf(entry) === ANY_BROKER ? "" : entry.opening?.day;
+const saidOn = (entry: SecurityEntry) =>
+  ["user", ANY_BROKER].includes(tellerOf(entry)) ? (entry.opening?.day ?? "") : undefined;
 
 interface Held {
   teller: string;
-  typedOn: string | undefined;
+  saidOn: string | undefined;
   quantity: number;
 }
 
-/** What each broker holds, by what he tells, and what the user holds by his own figures. */
+/** What each broker holds, by what he tells, and what the user holds by what he says himself. */
 function createHoldings() {
   const all = new Map<string, Held>();
   /** Of which these may be some. What came on top of typed shares is none of them. */
@@ -101,16 +101,16 @@ function createHoldings() {
     [...all.values()].filter(
       (held) =>
         held.teller !== tellerOf(entry) &&
-        (held.typedOn === undefined || entry.onTopOf === undefined || held.typedOn > entry.onTopOf),
+        (held.saidOn === undefined || !entry.onTopOf || held.saidOn > entry.onTopOf),
     );
   return {
     besides: (entry: SecurityEntry) =>
       besides(entry).reduce((sum, { quantity }) => sum + quantity, 0),
     add(entry: SecurityEntry, quantity: number) {
-      const about = { teller: tellerOf(entry), typedOn: typedOn(entry) };
-      // What he enters himself happens at the broker that he has: it says nothing of one before.
-      if (about.teller === "user" && !entry.opening) return;
-      const key = `${about.teller} ${about.typedOn}`;
+      const about = { teller: tellerOf(entry), saidOn: saidOn(entry) };
+      // Nobody knows at which broker the user has sold.
+      if (about.teller === "user" && quantity < 0) return;
+      const key = `${about.teller} ${about.saidOn}`;
       const before = all.get(key)?.quantity ?? 0;
       all.set(key, { ...about, quantity: Math.max(0, before + quantity) });
     },

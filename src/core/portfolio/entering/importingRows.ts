@@ -1,7 +1,6 @@
 import { positionsOfAccount, requireAccount } from "../../accounts/rules";
 import { earliestDay } from "../../format/calendar";
 import { lowestAccountCash } from "../../journal/engine";
-import { isTrade } from "../../journal/families";
 import type { TypedOverlap } from "../../journal/importing/compareTyped";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
 import { mergeImportedTransactions } from "../../journal/importing/importMerge";
@@ -20,6 +19,7 @@ import type { Typed } from "../facts";
 import { linesToldByJournal, sharesBesideFiles, tradeInUnknown } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
+import { withAnswer, withArrivalsAnswered } from "./answeredArrivals";
 import { datedFigures, type RowsBesideFigures, rowsBesideFigures } from "./datedFigures";
 import { holdingsIf } from "./factsAfter";
 import { withoutTypedFigures } from "./typedCorrections";
@@ -37,8 +37,8 @@ export interface CountingChoices {
   figures: FiguresChoice;
   /** Typed entries that are what a row tells otherwise: their ids. */
   saidSame?: readonly string[];
-  /** Shares that arrive are others than those that his own figures and tables tell of. */
-  areArrivalsOnTop?: boolean;
+  /** Shares that arrive, and money beside them, are others than what he has told of himself. */
+  areArrivalsOnTop?: boolean | undefined;
 }
 
 /** The whole journal, with the rows in it. */
@@ -62,18 +62,24 @@ export function withImportedRows(
   rows: readonly ImportedRow[],
   accountId: string,
   choices: CountingChoices,
-  { transactions, deleted }: ToldJournal,
+  journal: ToldJournal,
   portfolio: Typed,
 ): ImportOutcome {
+  const { deleted } = journal;
+  const { areArrivalsOnTop } = choices;
+  const transactions = withArrivalsAnswered(
+    journal.transactions,
+    rows,
+    accountId,
+    areArrivalsOnTop,
+  );
   const { marketSymbols, positions } = portfolio;
   const figures = datedFigures(accountId, portfolio);
   const typedOn = new Set(figures.map(({ day }) => day));
   const told = rows.map((row) => {
     const onTopOf = dayOfEntry(row);
-    const isOnTop =
-      (choices.figures === "sameDayOnTop" && typedOn.has(onTopOf)) ||
-      (choices.areArrivalsOnTop && isTrade(row) && row.isReceived);
-    return isOnTop ? { ...row, onTopOf } : row;
+    const isOnTop = choices.figures === "sameDayOnTop" && typedOn.has(onTopOf);
+    return isOnTop ? { ...row, onTopOf } : withAnswer(row, areArrivalsOnTop);
   });
   const overlap = findTypedOverlap(transactions, told, marketSymbols, deleted, choices.saidSame);
   const decision = { ...overlap, choice: choices.typed };

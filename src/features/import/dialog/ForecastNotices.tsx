@@ -1,6 +1,8 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { formatQuantity } from "../../../core/format/numbers";
+import { isTrade } from "../../../core/journal/families";
+import { isDeposit } from "../../../core/journal/reading/movedMoney";
 import type { TradeEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";
@@ -72,7 +74,7 @@ function AccountNotices({ forecast, choices, onChange }: AccountNoticesProps) {
       {perhapsHeld.length > 0 && (
         <PerhapsHeldNotice
           held={perhapsHeld}
-          isOnTop={choices.areArrivalsOnTop === true}
+          isOnTop={forecast.areArrivalsOnTop}
           onChange={(areArrivalsOnTop) => onChange({ areArrivalsOnTop })}
         />
       )}
@@ -144,14 +146,15 @@ function HeldAlreadyNotice({ held }: { held: ImportForecast["heldAlready"] }) {
 }
 
 interface PerhapsHeldNoticeProps {
-  held: readonly TradeEntry[];
+  held: ImportForecast["perhapsHeld"];
   isOnTop: boolean;
   onChange: (isOnTop: boolean) => void;
 }
 
-/** Nobody but the user knows whether his own table or figure tells of the broker before. */
+/** Nobody but the user knows whether what he has told himself is of the broker before. */
 function PerhapsHeldNotice({ held, isOnTop, onChange }: PerhapsHeldNoticeProps) {
   const { t } = useTranslation();
+  const { format } = useDisplayCurrency();
   const texts = `${TEXTS}.perhapsHeld.${isOnTop ? "added" : "held"}`;
   return (
     <Notice
@@ -163,7 +166,12 @@ function PerhapsHeldNotice({ held, isOnTop, onChange }: PerhapsHeldNoticeProps) 
         </Button>
       }
     >
-      <SharesList entries={held} />
+      <SharesList entries={held.filter(isTrade)} />
+      {held.filter(isDeposit).map(({ id, amountEur }) => (
+        <p key={id} className="text-sm">
+          {t(`${TEXTS}.perhapsHeld.cash`, { amount: format(amountEur) })}
+        </p>
+      ))}
       <p className="mt-2">{t(`${texts}.advice`)}</p>
     </Notice>
   );

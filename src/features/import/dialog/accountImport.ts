@@ -3,7 +3,7 @@ import { envelopeOfAccountType } from "../../../core/accounts/rules";
 import { isTrade } from "../../../core/journal/families";
 import { withTimesTakenBack } from "../../../core/journal/importing/rowsTakenBack";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
-import { SHARE_TOLERANCE } from "../../../core/journal/order";
+import { isArrival } from "../../../core/journal/reading/movedShares";
 import type { TradeEntry, Transaction } from "../../../core/journal/records";
 import type { ToldJournal, Unsettled } from "../../../core/journal/storedJournal";
 import { holdingsIf } from "../../../core/portfolio/entering/factsAfter";
@@ -24,6 +24,7 @@ import { forecastList, type ListChoices, type ListForecast } from "../lists/fore
 import type { ImportedTransaction, ParseResult } from "../records";
 import { findImporter } from "../registry";
 import { forAccount } from "../toolbox/ids";
+import { findPerhapsHeld, type PerhapsHeld } from "./perhapsHeld";
 import { questionsOfFile } from "./questionsOfFile";
 import type { SearchedPart } from "./searchMarket";
 import { type Designations, withDesignations, withStoredDesignations } from "./spinoffs";
@@ -105,7 +106,8 @@ export interface ImportChoices extends CountingChoices, ListChoices {}
 
 /** What the user is to know before he imports. */
 export interface ImportForecast
-  extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount"> {
+  extends Pick<ImportOutcome, "overlap" | "besideFigures" | "knownCount" | "deletedCount">,
+    PerhapsHeld {
   accountId: string;
   heldAlready: AccountImport["heldAlready"];
   /**
@@ -120,8 +122,6 @@ export interface ImportForecast
   journal: readonly Transaction[];
   /** Shares from another broker, whose cost nobody has told. */
   arrivals: readonly TradeEntry[];
-  /** Those that may be among the shares that his own figures and tables tell of: he says whether they are. */
-  perhapsHeld: readonly TradeEntry[];
   /** Shares that were there before all that the account then knows. */
   untold: readonly UntoldHolding[];
   list: ListForecast;
@@ -131,33 +131,14 @@ export interface ImportForecast
 const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
   journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
 
-/** Those that count or not, as he chooses: the journal after the import, and after the other choice. */
-function arrivalsToDecide(
-  { accountId, entries }: AccountImport,
-  choices: ImportChoices,
-  after: readonly Transaction[],
-  journal: ToldJournal,
-  portfolio: Typed,
-): TradeEntry[] {
-  if (!entries.some((entry) => isTrade(entry) && entry.isReceived)) return [];
-  const other = { ...choices, areArrivalsOnTop: !choices.areArrivalsOnTop };
-  const { transactions, deleted } = withImportedRows(entries, accountId, other, journal, portfolio);
-  const { journal: otherwise } = holdingsIf({ ...portfolio, transactions, deleted }, accountId);
-  const [among, onTop] = choices.areArrivalsOnTop ? [otherwise, after] : [after, otherwise];
-  const counted = new Map(among.filter(isTrade).map(({ id, quantity }) => [id, quantity]));
-  return onTop.filter(isTrade).flatMap((entry) => {
-    const quantity = entry.quantity - (counted.get(entry.id) ?? 0);
-    return entry.isReceived && quantity > SHARE_TOLERANCE ? [{ ...entry, quantity }] : [];
-  });
-}
+const NOTHING_ARRIVED: PerhapsHeld = { perhapsHeld: [], areArrivalsOnTop: false };
 
 export function forecastImport(
-  one: AccountImport,
+  { accountId, entries, unread, heldAlready, snapshot }: AccountImport,
   choices: ImportChoices,
   journal: ToldJournal,
   portfolio: Typed,
 ): ImportForecast {
-  const { accountId, entries, unread, heldAlready, snapshot } = one;
   const outcome = withImportedRows(entries, accountId, choices, journal, portfolio);
   const { overlap, besideFigures, addedCount, knownCount, deletedCount } = outcome;
   const isPaidFor = addedCount === 0 || entries.some(({ type }) => type === "CASH_DEPOSIT");
@@ -168,6 +149,14 @@ export function forecastImport(
   const facts = { ...portfolio, transactions, deleted };
   const holdings = holdingsIf(facts, accountId);
   const { journal: after } = holdings;
+  const journalIf = (areArrivalsOnTop: boolean) => {
+    const otherChoices = { ...choices, areArrivalsOnTop };
+    const otherwise = withImportedRows(entries, accountId, otherChoices, journal, portfolio);
+    return holdingsIf({ ...facts, ...otherwise }, accountId).journal;
+  };
+  const hasArrivals = [...transactions.values()].some(
+    (entry) => entry.accountId === accountId && isArrival(entry),
+  );
   const list = forecastList({ accountId, snapshot }, choices, facts);
   return {
     accountId,
@@ -180,7 +169,7 @@ export function forecastImport(
     knownCount,
     journal: after,
     arrivals: pricelessArrivals(after).filter(({ id }) => !journal.transactions.has(id)),
-    perhapsHeld: arrivalsToDecide(one, choices, after, journal, portfolio),
+    ...(hasArrivals ? findPerhapsHeld(after, journalIf) : NOTHING_ARRIVED),
     untold: entries.length > 0 ? untoldHoldings(holdings) : [],
     missingCashEur: cashEur < -0.005 ? cashEur : undefined,
     list,

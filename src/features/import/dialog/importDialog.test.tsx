@@ -3,19 +3,21 @@ import userEvent from "@testing-library/user-event";
 import { MemoryRouter } from "react-router";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Account } from "../../../core/accounts/records";
-import { derivePositionsFromJournal } from "../../../core/journal/engine";
+import { computeAccountCash, derivePositionsFromJournal } from "../../../core/journal/engine";
 import type { JournalEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
+import { enteringInJournal } from "../../../core/portfolio/entering/enteringInJournal";
 import { withSaid } from "../../../core/portfolio/lines/saidOfLine";
 import { portfolioStore } from "../../../core/portfolio/portfolioStore";
 import type { Position } from "../../../core/portfolio/records";
 import { DEFAULT_SETTINGS } from "../../../core/settings/normalize";
+import { changeTogether } from "../../../core/storage/changeTogether";
 import { brokerFile } from "../../../testing/brokerFiles";
-import { buy } from "../../../testing/entries";
+import { buy, cash } from "../../../testing/entries";
 import { currentHoldings } from "../../../testing/holdings";
 import { importFileText } from "../../../testing/importedFiles";
 import { position } from "../../../testing/positions";
-import { buy as buyOf, move, type Operation, SECURITIES } from "../../../testing/trueHistory";
+import { buy as buyOf, move, type Operation, pay, SECURITIES } from "../../../testing/trueHistory";
 import { newAccountStore } from "../../requests/openers";
 import { createImportTasks } from "../reader/importTasks";
 import { createCollector, passedOver } from "../toolbox/collector";
@@ -511,18 +513,23 @@ test("a file that begins in the middle says which shares it lacks, before and af
   expect(screen.getByText(missing)).toBeVisible();
 });
 
-test("shares that arrive come on top of those of an own table where the user says so", async () => {
+test("shares and cash that arrive come on top of what the user has told where he says so", async () => {
   const { total } = SECURITIES;
-  const textOf = (form: "ownTable" | "interactiveBrokers", operation: Operation) =>
-    brokerFile(form, [operation]) ?? "";
+  const textOf = (form: "ownTable" | "interactiveBrokers", ...operations: Operation[]) =>
+    brokerFile(form, operations) ?? "";
+  const paid = cash("CASH_DEPOSIT", 1490, { accountId: "cto", date: "2024-03-14" });
+  await changeTogether(await enteringInJournal([paid]));
   await importFileText(textOf("ownTable", buyOf("2024-03-15", total, [10, 40])), "cto");
   const [, arrival] = move("2025-06-20", total, [8, 0]);
-  open([textOf("interactiveBrokers", arrival)]);
+  open([textOf("interactiveBrokers", arrival, pay("2025-06-23", 1090))]);
   await userEvent.selectOptions(await target(), "cto");
-  await screen.findByText("Ces titres ne s’ajoutent pas aux vôtres");
-  await userEvent.click(screen.getByRole("button", { name: "Les ajouter" }));
-  await screen.findByText("Ces titres s’ajoutent aux vôtres");
+  await screen.findByText("Vous l’avez déjà : ce n’est pas ajouté");
+  expect(screen.getByText(/^8 × TOTALENERGIES/i)).toBeVisible();
+  expect(screen.getByText(/^1\s090,00\s€ de liquidités$/)).toBeVisible();
+  await userEvent.click(screen.getByRole("button", { name: "L’ajouter" }));
+  await screen.findByText("C’est ajouté à ce que vous avez");
   await userEvent.click(await importButton());
   await screen.findByText(/^Import réussi/);
   expect(derivePositionsFromJournal(currentHoldings().journal)).toMatchObject([{ quantity: 18 }]);
+  expect(computeAccountCash(currentHoldings().journal, "cto")).toBe(2180);
 });

@@ -88,6 +88,23 @@ describe.each(TELLINGS)("what the old bank held is %s", (_name, tell) => {
     expect(shown()).toEqual([10, 1290, 1790]);
   });
 
+  test.each([
+    ["less a fee", ["06/03/2025;VIREMENT ENTRANT;;;;;;1060,00"]],
+    ["with a last dividend", ["06/03/2025;VIREMENT ENTRANT;;;;;;1102,00"]],
+    ["in two parts", [CASH.replace("1090", "1000"), CASH.replace("1090", "90")]],
+  ])("and the cash comes %s", async (_name, rows) => {
+    await readFile(fileOf(SHARES, ...rows));
+    expect(shown()).toEqual([10, 1090, 1590]);
+  });
+
+  test("and what is entered late of the time before changes no answer", async () => {
+    await readFile(fileOf(SHARES, CASH));
+    await enter(typedEntry(pay("2025-02-03", 400)));
+    expect(shown()).toEqual([10, 1490, 1990]);
+    await readFile(fileOf(SHARES, CASH));
+    expect(shown()).toEqual([10, 1490, 1990]);
+  });
+
   test("and cash whose leaving is told too comes back", async () => {
     await enter(typedEntry(pay("2025-03-07", -1090)));
     await readFile(fileOf(SHARES, CASH));

@@ -19,6 +19,8 @@ export type MoneyEntry = (TradeEntry & { quantity: 0 }) | (CashEntry & { ticker:
 export const isOfMoneyAlone = (entry: JournalEntry): entry is MoneyEntry =>
   isTrade(entry) ? entry.quantity === 0 : isCashMovement(entry) && entry.ticker !== undefined;
 
+export const isDeposit = (entry: JournalEntry): entry is CashEntry => entry.type === "CASH_DEPOSIT";
+
 export const isCashMovement = (entry: JournalEntry): entry is CashEntry =>
   entry.type === "CASH_DEPOSIT" ||
   entry.type === "CASH_WITHDRAWAL" ||

@@ -138,6 +138,8 @@ export interface CashEntry extends EntryBase {
   ticker?: string;
   isin?: string;
   instrumentName?: string;
+  /** With shares from another broker: the account has it already, as the user has answered. */
+  isReceived?: true;
 }
 
 /** One row of a tax on a dividend: less than nothing for what was withheld, more for what was given back. */

@@ -25,6 +25,7 @@ type DeletedLine = Pick<
   | "compte"
   | "compteId"
   | "quantite"
+  | "coursManuel"
   | "prixRevient"
   | "prixRevientEurHistorique"
   | "eurRate"
@@ -42,8 +43,11 @@ export async function deletePosition(
   format: (amountEur: number) => string,
   navigate: (path: string) => void | Promise<void>,
 ): Promise<void> {
-  // What moved money into a fund or out of it stays without it.
-  const entries = entriesOfPosition(currentEntries(), line).filter(isSecurityEntry);
+  // What moved money out of a fund stays without it; what bought it would have paid for nothing.
+  const isWorthless = !line.coursManuel;
+  const entries = entriesOfPosition(currentEntries(), line).filter(
+    (entry) => (entry.type === "BUY" && !isWorthless) || isSecurityEntry(entry),
+  );
   // What the user typed goes with its line: only what was told stands in the way.
   const count = entries.filter(({ opening }) => !opening).length;
   if (count === 0) {

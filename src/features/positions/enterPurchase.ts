@@ -61,12 +61,12 @@ interface Purchase {
 }
 
 /** The journal counts the shares, or the money of a fund in euros: the line brings its words, and what that has grown. */
-function withoutPurchase(line: Position): Position {
+function withoutPurchase(line: Position, entry: string): Position {
   if (!isOneSum(line)) return { ...line, quantite: 0, prixRevient: 0 };
   const { coursManuel = 0, prixRevient, asOf: date = "" } = line;
   const empty = { ...line, prixRevient: 0, coursManuel: 0 };
   const grown = roundCents(coursManuel - prixRevient);
-  return grown === 0 ? empty : withSaid(empty, { date, montant: grown, isInterest: true });
+  return grown === 0 ? empty : withSaid(empty, { date, montant: grown, isInterest: true, entry });
 }
 
 /**
@@ -97,14 +97,19 @@ async function enteringPurchase(line: Position, { cashEur }: Payment): Promise<P
     paidEur: quantity * priceLocal * fxRate,
   });
   const metalPreset = line.metalUnit?.presetId;
-  const added = { ...buy, isPosition: true, ...(metalPreset && { metalPreset }) };
+  const added = {
+    ...buy,
+    // What another fund has paid for goes with the journal, in which that fund was sold.
+    ...(!cashEur && { isPosition: true as const }),
+    ...(metalPreset && { metalPreset }),
+  };
   const newEur = roundCents(deposit.amountEur - (cashEur ?? 0));
   const paidIn = cashEur ? { ...deposit, amountEur: newEur } : deposit;
   // Cash that was typed since the day of the fund's value lacks the purchase.
   const today = dayKey(new Date());
   const bought = cashEur && date < today ? { ...added, onTopOf: today } : added;
   const changes = await enteringInJournal([...(newEur > 0 ? [paidIn] : []), bought]);
-  return { line: withoutPurchase(line), changes };
+  return { line: withoutPurchase(line, buy.id), changes };
 }
 
 export type AddLine = PositionActions["addPosition"];

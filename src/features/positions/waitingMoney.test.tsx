@@ -16,7 +16,9 @@ import { setDay } from "../../testing/clock";
 import { buy, cash, sell } from "../../testing/entries";
 import { currentHoldings } from "../../testing/holdings";
 import { position } from "../../testing/positions";
+import { DialogHost } from "../../ui/dialogs/DialogHost";
 import { AddTransactionDialog } from "../journal/dialog/AddTransactionDialog";
+import { deletePosition } from "./deletePosition";
 import { ManualSupportDialog } from "./ManualSupportDialog";
 
 /* A life insurance of 10,000 €, between whose funds money moves and waits. */
@@ -184,7 +186,14 @@ describe("whoever adds a fund while money waits", () => {
 
   test("and has the money back without it", async () => {
     await enter(SOLD);
-    await add({ value: 2600 });
+    await add({});
+    const [, line] = deriveEffectivePositions(currentHoldings());
+    const navigate = vi.fn();
+    const deleting = deletePosition(line ?? position(), String, navigate);
+    render(<DialogHost />);
+    await userEvent.click(await screen.findByRole("button", { name: /transactions|journal/i }));
+    await deleting;
+    expect(navigate).toHaveBeenCalled();
     await changeTogether(leavingJournal(told().find(({ type }) => type === "BUY")?.id ?? ""));
     expect(shown()).toEqual({ totalEur: 10_000, cashEur: 2600, paidInEur: 10_000 });
   });
@@ -198,7 +207,7 @@ describe("whoever adds a fund while money waits", () => {
 
   test("keeps the fund with its cost when the journal is emptied", async () => {
     await enter(SOLD);
-    await add({});
+    await add({ isPaidIn: true });
     const { positions } = withoutJournalOf(
       new Set(["av"]),
       getState(),

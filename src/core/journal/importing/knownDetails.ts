@@ -1,4 +1,4 @@
-import { hasKnownSize, isDividend, isMerger, isSplit, isTrade } from "../families";
+import { hasKnownSize, isDeposit, isDividend, isMerger, isSplit, isTrade } from "../families";
 import { isWithoutTime } from "../order";
 import type { ToldEntry } from "../records";
 import { hasOwnTaxes, isSameTax, withTaxRows } from "../taxRows";
@@ -69,7 +69,13 @@ function withDetailsOf(known: ToldEntry, row: ToldEntry): ToldEntry {
 export function withKnownDetails(imported: ToldEntry, known: ToldEntry): ToldEntry {
   const entry = withTaxesOf(known, ofWholeFile(imported, known));
   const { onTopOf, asRead } = known;
-  const counted = { ...entry, ...(onTopOf && { onTopOf }), ...(asRead && { asRead }) };
+  const isReceived = isDeposit(known) && known.isReceived && { isReceived: true as const };
+  const counted = {
+    ...entry,
+    ...isReceived,
+    ...(onTopOf && { onTopOf }),
+    ...(asRead && { asRead }),
+  } as ToldEntry;
   const row = withDetailsOf(known, withNamesOf(withTimeOf(known, counted), known));
   if (isMerger(known) && isMerger(row))
     return known.quantity === undefined

@@ -1,6 +1,7 @@
+import { sum } from "../../format/numbers";
 import { computeAccountCash, computeNetContributions } from "../engine";
+import { isDeposit } from "../families";
 import type { CashEntry, JournalEntry, ToldEntry, Transaction } from "../records";
-import { isRounding } from "../sharesBefore";
 import { isArrival, LONGEST_WAY_DAYS } from "./movedShares";
 import { dayOfEntry, daysApart, isToldByBroker, PART_OF_ALL, tellerOf } from "./told";
 
@@ -10,8 +11,7 @@ import { dayOfEntry, daysApart, isToldByBroker, PART_OF_ALL, tellerOf } from "./
  */
 
 const DAYS_BESIDE_SHARES = 10;
-
-export const isDeposit = (entry: JournalEntry): entry is CashEntry => entry.type === "CASH_DEPOSIT";
+const TOLERANCE = 0.05;
 
 /** One broker tells both. */
 export const isBeside = (shares: JournalEntry, other: JournalEntry) =>
@@ -32,6 +32,13 @@ function cashBesides(deposit: CashEntry, read: readonly Transaction[]): number {
 }
 
 /**
+ * All of the cash moves, and not as much as somebody pays in each month. The old bank may have kept a fee, or paid
+ * a last dividend.
+ */
+const isAllOf = (cashEur: number, movedEur: number) =>
+  Math.abs(cashEur - movedEur) < Math.max(0.005, TOLERANCE * cashEur);
+
+/**
  * What is told with its openings, and without the deposits of money that the account has already. His answer
  * stays with shares that he has deleted since.
  */
@@ -48,24 +55,28 @@ export function withMoneyOnce(
   let read = withOpenings(meant);
   const moved = new Set<string>();
   let movedEur = 0;
-  for (const deposit of deposits) {
-    const { id, accountId, amountEur } = deposit;
+  const received = deposits.filter(({ isReceived }) => isReceived);
+  const others = deposits.filter(({ isReceived }) => !isReceived);
+  // It may come in parts.
+  for (const parts of [received, others, ...others.map((deposit) => [deposit])]) {
+    const [first] = parts;
+    if (!first || moved.has(first.id)) continue;
     // Its file tells what was paid in all the same.
-    const others = entries.map((entry) =>
-      entry === deposit ? { ...deposit, amountEur: 0 } : entry,
+    const changed = entries.map((entry) =>
+      parts.includes(entry as CashEntry) ? { ...(entry as CashEntry), amountEur: 0 } : entry,
     );
-    const without = withOpenings(others);
+    const without = withOpenings(changed);
     // Figures that were typed later hold it in any case.
     const isHeld = [computeAccountCash, computeNetContributions].every(
-      (count) => Math.abs(count(read, accountId) - count(without, accountId)) < 0.005,
+      (count) => Math.abs(count(read, first.accountId) - count(without, first.accountId)) < 0.005,
     );
-    // All of the cash moves, and not as much as somebody pays in each month.
-    const cashEur = cashBesides(deposit, without) - movedEur;
-    if (isHeld || !isRounding(cashEur - amountEur, cashEur)) continue;
-    entries = others;
+    const partsEur = sum(parts.map(({ amountEur }) => amountEur));
+    const isMoved = parts === received || isAllOf(cashBesides(first, without) - movedEur, partsEur);
+    if (isHeld || !isMoved) continue;
+    movedEur += partsEur;
+    entries = changed;
     read = without;
-    moved.add(id);
-    movedEur += amountEur;
+    for (const { id } of parts) moved.add(id);
   }
   return moved.size > 0 ? read.filter(({ id }) => !moved.has(id)) : read;
 }

@@ -47,10 +47,11 @@ export function spentOnFunds(
     // What left the account on that very day paid for something else.
     const leftEur = cashOf(moved.filter((entry) => dayOfEntry(entry) <= since)) - spentEur;
     const paidEur = Math.max(0, Math.min(waitingEur, leftEur, firstCostEur));
-    spentEur += paidEur + Math.min(0, cash.eur + waitingEur);
+    const lackingEur = Math.min(0, cash.eur + waitingEur);
+    spentEur += paidEur + lackingEur;
     newlyPaidIn = newlyPaidIn.map((payment) =>
-      payment.line === line && payment.day === since
-        ? { ...payment, eur: Math.max(0, payment.eur - paidEur) }
+      payment.line === line && payment.day === since && payment.eur > 0
+        ? { ...payment, eur: Math.max(0, payment.eur - paidEur - lackingEur) }
         : payment,
     );
   }

@@ -1,8 +1,9 @@
+import { isDeposit } from "../../journal/families";
 import type { ImportedRow } from "../../journal/importing/earlierReadings";
-import { isBeside, isDeposit } from "../../journal/reading/movedMoney";
+import { isBeside } from "../../journal/reading/movedMoney";
 import { isArrival } from "../../journal/reading/movedShares";
 import { dayOfEntry, PART_OF_ALL } from "../../journal/reading/told";
-import type { ToldEntry } from "../../journal/records";
+import type { ToldEntry, Transaction } from "../../journal/records";
 
 /*
  * Shares arrive from another broker, and perhaps money with them. Whether these are what the account has already,
@@ -35,4 +36,24 @@ export function withArrivalsAnswered(
     ...journal,
     ...arrivals.map((one) => [one.id, withAnswer(one, areOnTop)] as const),
   ]);
+}
+
+/**
+ * Money that the account has already, by his answer, stays so: what he corrects later of the time before may
+ * change how much there was.
+ */
+export function withMoneyReceived(
+  transactions: ReadonlyMap<string, ToldEntry>,
+  accountId: string,
+  read: readonly Transaction[],
+): ReadonlyMap<string, ToldEntry> {
+  const counted = new Set(read.map(({ id }) => id));
+  const held = Array.from(transactions.values()).filter(
+    (entry) => isDeposit(entry) && entry.accountId === accountId && !counted.has(entry.id),
+  );
+  if (held.length === 0) return transactions;
+  const received = held.map(
+    (entry) => [entry.id, { ...entry, isReceived: true } as ToldEntry] as const,
+  );
+  return new Map([...transactions, ...received]);
 }

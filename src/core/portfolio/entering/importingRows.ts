@@ -19,7 +19,7 @@ import type { Typed } from "../facts";
 import { linesToldByJournal, sharesBesideFiles, tradeInUnknown } from "../holdings/linesInJournal";
 import { findLineRates, withLineRates } from "../lines/lineRates";
 import { portfolioStore } from "../portfolioStore";
-import { withAnswer, withArrivalsAnswered } from "./answeredArrivals";
+import { withAnswer, withArrivalsAnswered, withMoneyReceived } from "./answeredArrivals";
 import { datedFigures, type RowsBesideFigures, rowsBesideFigures } from "./datedFigures";
 import { holdingsIf } from "./factsAfter";
 import { withoutTypedFigures } from "./typedCorrections";
@@ -165,12 +165,17 @@ export async function importingIntoJournal(
       const rated = positions ? { ...portfolio, positions } : portfolio;
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed = typedBesideFile(rows, accountId, choices, rated);
+      const { transactions, deleted } = outcome;
+      const { journal: read } = holdingsIf({ ...typed, transactions, deleted }, accountId);
       const { accounts, liquidites, apportsNets } = typed;
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
       return {
         answer: outcome,
         changes: [
-          { transactions: outcome.transactions, ...withUnreadRows(journal, unread) },
+          {
+            transactions: withMoneyReceived(transactions, accountId, read),
+            ...withUnreadRows(journal, unread),
+          },
           typed === portfolio ? null : figures,
         ],
       };

@@ -181,10 +181,13 @@ export function withSaid(line: Position, said: SaidOfLine): Position {
 export function withMoneyOfEntry(line: Position, entry: string, moved?: LinePayment): Position {
   const said = saidOf(line);
   const isOfEntry = (one: SaidOfLine): one is LinePayment => isPayment(one) && one.entry === entry;
-  const before = said.find(isOfEntry);
-  if (!before) return moved ? withSaid(line, { ...moved, entry }) : line;
+  if (!moved) {
+    const others = said.filter((one) => !isOfEntry(one));
+    return others.length < said.length ? showing(others, line) : line;
+  }
+  const before = said.filter(isOfEntry).find(({ isInterest }) => isInterest === moved.isInterest);
+  if (!before) return withSaid(line, { ...moved, entry });
   const others = said.filter((one) => one !== before);
-  if (!moved) return showing(others, line);
   // Who says now that it comes on top means all that he has typed until today.
   const isSaidAnew = moved.onTopOf !== before.onTopOf;
   const changed = { ...moved, entry };
@@ -318,7 +321,7 @@ export function withValueOfDay(line: Position, date: string): Position {
   if (!former || date >= former.date) {
     const until = said.filter((one) => one.date <= date);
     const { coursManuel } = play(until, line.valorisationManuelle === true);
-    return coursManuel === undefined ? line : withCorrected(line, { date, coursManuel });
+    return coursManuel === undefined ? line : withSaid(line, { date, coursManuel });
   }
   const moved = said.flatMap((one): SaidOfLine[] =>
     one === former

@@ -1,8 +1,7 @@
 import { useTranslation } from "react-i18next";
 import { accountDisplayLabel, findAccount } from "../../../core/accounts/rules";
 import { formatQuantity } from "../../../core/format/numbers";
-import { isTrade } from "../../../core/journal/families";
-import { isDeposit } from "../../../core/journal/reading/movedMoney";
+import { isDeposit, isTrade } from "../../../core/journal/families";
 import type { TradeEntry } from "../../../core/journal/records";
 import { transactionStore } from "../../../core/journal/transactionStore";
 import { alertSaveFailure } from "../../../core/requests/saveFailure";

@@ -1,5 +1,5 @@
+import { isDeposit } from "../../../core/journal/families";
 import { SHARE_TOLERANCE } from "../../../core/journal/order";
-import { isDeposit } from "../../../core/journal/reading/movedMoney";
 import { isArrival } from "../../../core/journal/reading/movedShares";
 import type { CashEntry, TradeEntry, Transaction } from "../../../core/journal/records";
 

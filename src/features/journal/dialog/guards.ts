@@ -81,8 +81,10 @@ export function isHeldSince(
   const stored = transactions.get(entry.id);
   const fund = isOfMoneyAlone(entry) && findSum(positions, entry);
   if (entry.type === "BUY" && fund) {
-    const [{ coursManuel = 0 } = fund] = withoutMoneyOf([fund], entry.id);
-    if (coursManuel < -entry.amountEur / (entry.fxRate || 1)) return false;
+    const [before = fund] = withoutMoneyOf([fund], entry.id);
+    const isValuedSince = (dayOfValue(before) ?? "") >= dayOfEntry(entry);
+    const isWorthLess = (before.coursManuel ?? 0) < -entry.amountEur / (entry.fxRate || 1);
+    if (isValuedSince && isWorthLess) return false;
   }
   if (!stored) return true;
   const day = dayOfEntry(entry);

@@ -25,6 +25,7 @@ test("somebody looks at the markets on his phone: a rate, an amount, a history",
   await page.keyboard.press("Escape");
 
   await page.getByTestId("marches-toggle-fx").click();
+  await expect(page.getByTestId("fx-row-USD")).toHaveCount(0);
   await page.reload();
   await expect(page.getByTestId("index-row-cac40")).toBeVisible();
   await expect(page.getByTestId("fx-row-USD")).toHaveCount(0);

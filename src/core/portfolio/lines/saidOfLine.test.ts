@@ -133,6 +133,12 @@ describe("a value whose day was wrong", () => {
   });
 });
 
+test("a value that is confirmed after a withdrawal leaves the cost as it was", () => {
+  const left = after(fund(10_000, "2026-01-01"), paid("2026-01-05", -2600));
+  const confirmed = withValueOfDay(left, "2026-01-20");
+  expect(confirmed).toMatchObject({ coursManuel: 7400, prixRevient: 7400 });
+});
+
 test("a corrected figure takes the place of the one that it was", () => {
   const held = after(units(), paid("2026-06-10", 1000, 100));
   const corrected = withCorrected(held, { date: "2026-01-01", quantite: 12 });

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "react-i18next";
-import { SegmentedSwitch } from "./SegmentedSwitch";
+import { QuestionSwitch } from "./QuestionSwitch";
 
 const TEXTS = "manualTx.typedFigures";
 
@@ -17,18 +17,17 @@ interface IncludedChoiceProps {
 export function IncludedChoice({ question, isIncluded, onChange, children }: IncludedChoiceProps) {
   const { t } = useTranslation();
   return (
-    <div data-testid="included-choice">
-      <p className="mb-1.5">{question}</p>
-      <SegmentedSwitch
-        label={question}
-        value={isIncluded ? "included" : "added"}
-        onChange={(choice) => onChange(choice === "included")}
-        options={[
-          { value: "included", label: t(`${TEXTS}.included`) },
-          { value: "added", label: t(`${TEXTS}.added`) },
-        ]}
-      />
-      <p className="mt-1 text-sm text-muted">{children}</p>
-    </div>
+    <QuestionSwitch
+      question={question}
+      value={isIncluded ? "included" : "added"}
+      onChange={(choice) => onChange(choice === "included")}
+      options={[
+        { value: "included", label: t(`${TEXTS}.included`) },
+        { value: "added", label: t(`${TEXTS}.added`) },
+      ]}
+      data-testid="included-choice"
+    >
+      {children}
+    </QuestionSwitch>
   );
 }

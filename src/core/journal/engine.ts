@@ -4,6 +4,7 @@ import { type SecurityTickers, tickersOf } from "../reference/securities";
 import { AverageBook, bookEntry, FifoBook, type FifoLot } from "./costBooks";
 import {
   isCorporateAction,
+  isDeposit,
   isFxConversion,
   isOfMoneyAlone,
   isSecurityEntry,
@@ -257,7 +258,6 @@ export function lowestAccountCash(
   accountId: string,
   from: string,
 ): number {
-  const isDeposit = ({ type }: Transaction) => type === "CASH_DEPOSIT";
   const others = entries.filter((entry) => !isDeposit(entry));
   const byDay = groupBy(others, ({ date }) => date.slice(0, 10));
   let cashEur = computeAccountCash(entries.filter(isDeposit), accountId);

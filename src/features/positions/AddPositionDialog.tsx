@@ -2,13 +2,15 @@ import { useMemo, useState } from "react";
 import { useTranslation } from "react-i18next";
 import { useStore } from "zustand";
 import type { Envelope } from "../../core/accounts/records";
+import { findAccount } from "../../core/accounts/rules";
 import { messageOf } from "../../core/format/messageOf";
 import { fetchTickerInfo } from "../../core/market/marketData";
 import type { SearchResult } from "../../core/market/records";
 import { hasEntries } from "../../core/portfolio/holdings/linesInJournal";
-import { useHoldings, useJournal } from "../../core/portfolio/journal";
+import { useJournal } from "../../core/portfolio/journal";
 import { portfolioStore } from "../../core/portfolio/portfolioStore";
 import { getSectorInfo } from "../../core/reference/sectors";
+import { useDerivedAccounts } from "../../core/valuation/hooks";
 import { DialogFrame } from "../../ui/DialogFrame";
 import { Notice } from "../../ui/Notice";
 import { PeaEligibilityNotice } from "../../ui/PeaEligibilityNotice";
@@ -72,7 +74,7 @@ function AddPositionPanel(props: PanelProps) {
   );
   const journal = useJournal();
   // Where money waits, its choice says what the journal gets.
-  const isWaited = waitingMoney(compteId, useHoldings()) > 0;
+  const isWaited = waitingMoney(findAccount(useDerivedAccounts(), compteId), journal) > 0;
   const isJournalFed = useMemo(() => hasEntries(journal, compteId), [journal, compteId]);
   const sectors = useSectors();
   const [form, setForm] = useState(() => emptyAddPositionForm(compte, defaultType));

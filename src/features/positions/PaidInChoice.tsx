@@ -1,11 +1,12 @@
 import { useTranslation } from "react-i18next";
+import { findAccount } from "../../core/accounts/rules";
 import { roundCents } from "../../core/format/numbers";
 import { parseAmount } from "../../core/format/parseAmount";
-import { useHoldings, useJournal } from "../../core/portfolio/journal";
+import { useJournal, useTyped } from "../../core/portfolio/journal";
 import { convertToEur } from "../../core/reference/currencies";
-import { useDisplayCurrency } from "../../core/valuation/hooks";
+import { useDerivedAccounts, useDisplayCurrency } from "../../core/valuation/hooks";
 import { Checkbox } from "../../ui/Checkbox";
-import { SegmentedSwitch } from "../../ui/SegmentedSwitch";
+import { QuestionSwitch } from "../../ui/QuestionSwitch";
 import { typedContributions, waitingMoney } from "./enterPurchase";
 
 interface PaidInChoiceProps {
@@ -27,13 +28,13 @@ export function PaidInChoice(props: PaidInChoiceProps) {
   const { accountId, quantity, unitCost, currency, isPaidIn, onChange } = props;
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
-  const holdings = useHoldings();
-  const { accounts, positions, fxRates } = holdings;
+  const { accounts, positions, fxRates } = useTyped();
+  const account = findAccount(useDerivedAccounts(), accountId);
   const journal = useJournal();
   const cost = (parseAmount(quantity) ?? 0) * (parseAmount(unitCost) ?? 0);
   if (!accountId || !(cost > 0)) return null;
   const costEur = convertToEur(cost, currency, fxRates);
-  const waitingEur = waitingMoney(accountId, holdings);
+  const waitingEur = waitingMoney(account, journal);
   if (waitingEur > 0) {
     return (
       <WaitingMoneyChoice {...{ waitingEur, costEur, onChange }} isPaidIn={isPaidIn ?? false} />
@@ -72,25 +73,21 @@ function WaitingMoneyChoice({ waitingEur, costEur, isPaidIn, onChange }: Waiting
   const { t } = useTranslation();
   const { format } = useDisplayCurrency();
   const text = (key: string, values = {}) => t(`addPosition.waitingMoney.${key}`, values);
-  const question = text("question", { waiting: format(waitingEur) });
   const newEur = isPaidIn ? costEur : roundCents(costEur - waitingEur);
   return (
-    <div data-testid="waiting-money">
-      <p className="mb-1.5">{question}</p>
-      <SegmentedSwitch
-        label={question}
-        value={isPaidIn ? "paidIn" : "waiting"}
-        onChange={(payer) => onChange(payer === "paidIn")}
-        options={[
-          { value: "waiting", label: text("waiting") },
-          { value: "paidIn", label: text("paidIn") },
-        ]}
-      />
-      <p className="mt-1 text-sm text-muted">
-        {newEur > 0
-          ? text(isPaidIn ? "paidInHint" : "partlyHint", { paidIn: format(newEur) })
-          : text("waitingHint", { left: format(waitingEur - costEur) })}
-      </p>
-    </div>
+    <QuestionSwitch
+      question={text("question", { waiting: format(waitingEur) })}
+      value={isPaidIn ? "paidIn" : "waiting"}
+      onChange={(payer) => onChange(payer === "paidIn")}
+      options={[
+        { value: "waiting", label: text("waiting") },
+        { value: "paidIn", label: text("paidIn") },
+      ]}
+      data-testid="waiting-money"
+    >
+      {newEur > 0
+        ? text(isPaidIn ? "paidInHint" : "partlyHint", { paidIn: format(newEur) })
+        : text("waitingHint", { left: format(waitingEur - costEur) })}
+    </QuestionSwitch>
   );
 }

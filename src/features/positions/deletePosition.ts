@@ -44,9 +44,9 @@ export async function deletePosition(
   navigate: (path: string) => void | Promise<void>,
 ): Promise<void> {
   // What moved money out of a fund stays without it; what bought it would have paid for nothing.
-  const isWorthless = !line.coursManuel;
+  const isWorthMoney = Boolean(line.coursManuel);
   const entries = entriesOfPosition(currentEntries(), line).filter(
-    (entry) => (entry.type === "BUY" && !isWorthless) || isSecurityEntry(entry),
+    (entry) => (entry.type === "BUY" && isWorthMoney) || isSecurityEntry(entry),
   );
   // What the user typed goes with its line: only what was told stands in the way.
   const count = entries.filter(({ opening }) => !opening).length;

@@ -1,3 +1,4 @@
+import type { Account } from "../../core/accounts/records";
 import {
   findAccount,
   isContract,
@@ -15,7 +16,7 @@ import { fetchRateOfDay } from "../../core/market/rateOfDay";
 import { deriveAccountsFromJournal } from "../../core/portfolio/accounts/derivedAccounts";
 import { enteringInJournal } from "../../core/portfolio/entering/enteringInJournal";
 import { findSum } from "../../core/portfolio/entering/moneyMoved";
-import type { Facts, Holdings } from "../../core/portfolio/facts";
+import type { Facts } from "../../core/portfolio/facts";
 import { hasEntries, linesToldByJournal } from "../../core/portfolio/holdings/linesInJournal";
 import { readHoldings } from "../../core/portfolio/holdings/readJournal";
 import { costOfLines } from "../../core/portfolio/lines/lineCosts";
@@ -139,10 +140,9 @@ export function typedContributions(
 }
 
 /** Money that has come out of a fund of a contract, as its journal tells, and that no other has got yet. */
-export function waitingMoney(accountId: string, holdings: Holdings): number {
-  const account = findAccount(deriveAccountsFromJournal(holdings), accountId);
-  const isTold = holdings.journal.some((entry) => entry.accountId === accountId);
-  return isContract(account) && isTold ? Math.max(0, account?.liquidites ?? 0) : 0;
+export function waitingMoney(account: Account | undefined, journal: Told): number {
+  const isWaiting = account && isContract(account) && hasEntries(journal, account.id);
+  return isWaiting ? Math.max(0, account.liquidites) : 0;
 }
 
 /**
@@ -152,7 +152,8 @@ export function waitingMoney(accountId: string, holdings: Holdings): number {
 export function paymentChosen(accountId: string, isPaidIn: boolean | undefined): Payment {
   const told = transactionStore.getState();
   const portfolio = portfolioStore.getState();
-  const waitingEur = waitingMoney(accountId, readHoldings(told, portfolio));
+  const accounts = deriveAccountsFromJournal(readHoldings(told, portfolio));
+  const waitingEur = waitingMoney(findAccount(accounts, accountId), told.transactions as Told);
   if (waitingEur > 0) return { cashEur: isPaidIn ? 0 : waitingEur };
   const typed = typedContributions(accountId, portfolio, told.transactions);
   return { isPaidIn: isPaidIn ?? true, unspentEur: typed?.unspentEur ?? 0 };

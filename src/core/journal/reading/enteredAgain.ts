@@ -2,6 +2,7 @@ import { hasOtherIsin } from "../../reference/securities";
 import { isSecurityEntry, isTrade } from "../families";
 import type { ToldEntry, TradeEntry } from "../records";
 import { originOf } from "../rowOrigin";
+import { isArrival } from "./movedShares";
 import type { ToldSecurity } from "./securityNames";
 import { dayOfEntry, isToldByBroker } from "./told";
 
@@ -25,7 +26,7 @@ export function readEnteredAgain(
   deleted: readonly ToldEntry[],
 ): ReadonlyMap<ToldSecurity, readonly ToldSecurity[]> {
   const meanings = new Map<ToldSecurity, readonly ToldSecurity[]>();
-  const hasArrivals = told.some((entry) => isTrade(entry) && entry.isReceived);
+  const hasArrivals = told.some(isArrival);
   if (!hasArrivals || deleted.length === 0) return meanings;
   const left = [...deleted];
   for (const entry of told) {

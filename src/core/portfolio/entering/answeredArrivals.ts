@@ -45,12 +45,14 @@ export function withArrivalsAnswered(
 export function withMoneyReceived(
   transactions: ReadonlyMap<string, ToldEntry>,
   accountId: string,
-  read: readonly Transaction[],
+  read: () => readonly Transaction[],
 ): ReadonlyMap<string, ToldEntry> {
-  const counted = new Set(read.map(({ id }) => id));
-  const held = Array.from(transactions.values()).filter(
-    (entry) => isDeposit(entry) && entry.accountId === accountId && !counted.has(entry.id),
+  const ofAccount = Array.from(transactions.values()).filter(
+    (entry) => entry.accountId === accountId,
   );
+  if (!ofAccount.some(isArrival)) return transactions;
+  const counted = new Set(read().map(({ id }) => id));
+  const held = ofAccount.filter((entry) => isDeposit(entry) && !counted.has(entry.id));
   if (held.length === 0) return transactions;
   const received = held.map(
     (entry) => [entry.id, { ...entry, isReceived: true } as ToldEntry] as const,

@@ -166,7 +166,7 @@ export async function importingIntoJournal(
       const outcome = withImportedRows(rows, accountId, choices, journal, rated);
       const typed = typedBesideFile(rows, accountId, choices, rated);
       const { transactions, deleted } = outcome;
-      const { journal: read } = holdingsIf({ ...typed, transactions, deleted }, accountId);
+      const read = () => holdingsIf({ ...typed, transactions, deleted }, accountId).journal;
       const { accounts, liquidites, apportsNets } = typed;
       const figures = { positions: typed.positions, accounts, liquidites, apportsNets };
       return {

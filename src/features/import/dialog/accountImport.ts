@@ -129,7 +129,7 @@ export interface ImportForecast
 
 /** What the account holds already, from the broker before, is no news. */
 const pricelessArrivals = (journal: readonly Transaction[]): TradeEntry[] =>
-  journal.filter(isTrade).filter((entry) => entry.isReceived && entry.isCostUnknown);
+  journal.filter(isArrival).filter(({ isCostUnknown }) => isCostUnknown);
 
 const NOTHING_ARRIVED: PerhapsHeld = { perhapsHeld: [], areArrivalsOnTop: false };
 

@@ -1,5 +1,5 @@
-import { isTrade } from "../../../core/journal/families";
 import type { UnreadOfFile } from "../../../core/journal/importing/unreadRows";
+import { isArrival } from "../../../core/journal/reading/movedShares";
 import type { UnreadRow } from "../../../core/journal/records";
 import type { Unsettled } from "../../../core/journal/storedJournal";
 import type { ImportedTransaction, ParseResult } from "../records";
@@ -47,8 +47,7 @@ export function questionsOfFile(
   const heldAlready = new Map(
     [...idsRead.entries()].filter(([place, id]) => {
       const entry = transactions[place];
-      const isArrival = entry !== undefined && isTrade(entry) && entry.isReceived;
-      return isArrival && unread.has(id) && dismissed.has(id);
+      return entry !== undefined && isArrival(entry) && unread.has(id) && dismissed.has(id);
     }),
   );
   return {
